@@ -84,7 +84,7 @@ async function dropClip(number: number): Promise<number> {
   send("pointerup", 17)
   const project = __pelmorEditor.project()!
   await new Promise<void>((built) => {
-    const stop = project.onMounted(() => {
+    const stop = project.build.onMounted(() => {
       stop()
       built()
     })

@@ -18,7 +18,7 @@ for (const files of [100, 10_000]) {
   await page.waitForFunction(
     (id, files) => {
       const project = __pelmorEditor.project()
-      return project?.id === id && project.library.assets().length === files
+      return project?.id === id && project.libraries.own.assets().length === files
     },
     { timeout: 120_000 },
     id,

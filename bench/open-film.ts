@@ -6,7 +6,7 @@ export async function openFilm(page: Page, id: string): Promise<void> {
   await page.setViewport({ width: 1440, height: 900 })
   await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
   await page.waitForFunction(
-    (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
+    (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.picture.duration(),
     {},
     id,
   )

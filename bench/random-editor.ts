@@ -109,7 +109,7 @@ async function nextEdit(random: () => number): Promise<Edit> {
     await press(clip, false)
     if (random() < 0.3) await press(pick(clips), true)
     const [start = 0, end = 0] = clip.tip.match(/[\d.]+(?=-|s$)/g)!.map(Number)
-    await page.evaluate((time) => __pelmorEditor.project()!.setTime(time), start + random() * (end - start))
+    await page.evaluate((time) => __pelmorEditor.project()!.playback.setTime(time), start + random() * (end - start))
   }
   if (random() < 0.6 || clips.length === 0) return pick(KEYS)
   if (random() < 0.2) return keys("trim to the playhead", "takes a range", pick(["q", "w"]))
@@ -162,8 +162,8 @@ async function settled(): Promise<void> {
   const look = () =>
     page.evaluate(async () => {
       const project = __pelmorEditor.project()!
-      await project.caughtUp()
-      return `${project.mount()!.world.root.uid} ${project.undoState().steps.length}`
+      await project.edits.caughtUp()
+      return `${project.picture.mount()!.world.root.uid} ${project.edits.undoState().steps.length}`
     })
   let last = ""
   for (let now = await look(); now !== last; now = await look()) {
@@ -173,14 +173,14 @@ async function settled(): Promise<void> {
 }
 
 async function open(source: string): Promise<void> {
-  const shown = () => page.evaluate(() => __pelmorEditor.project()!.mount()!.world.root.uid)
+  const shown = () => page.evaluate(() => __pelmorEditor.project()!.picture.mount()!.world.root.uid)
   const before = await shown()
   if ((await readFile(file, "utf8")) === source) return
   await writeFile(file, source)
   while ((await shown()) === before) await sleep(50)
   // The second camera lies at the start until its sound is compared.
   await page.waitForFunction(() => {
-    const { scene, spans } = __pelmorEditor.project()!
+    const { scene, spans } = __pelmorEditor.project()!.picture
     return [...scene()!.walk()].every((node) => !spans()?.get(node)?.pending)
   })
   await settled()
@@ -198,7 +198,7 @@ async function state(): Promise<State> {
     source: await readFile(file, "utf8"),
     played: await page.evaluate(playedIn),
     picked: await page.evaluate(selectedIn),
-    time: await page.evaluate(() => __pelmorEditor.project()!.time()),
+    time: await page.evaluate(() => __pelmorEditor.project()!.playhead.time()),
   }
 }
 

@@ -25,7 +25,7 @@ async function measure(name: string, id: string, file: string): Promise<void> {
   const page = await editor.open()
   await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
   await page.waitForFunction(
-    (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
+    (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.picture.duration(),
     {},
     id,
   )

@@ -17,7 +17,7 @@ await editor.projects.open(film)
 const page = await editor.open()
 await page.setViewport({ width: 1440, height: 900 })
 await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
-await page.waitForFunction(() => __pelmorEditor.project()?.duration())
+await page.waitForFunction(() => __pelmorEditor.project()?.picture.duration())
 const time = await threadTime(page)
 
 const found = { Markers: [] as Played[], Scopes: [] as Played[] }
@@ -51,12 +51,12 @@ async function play(page: Page): Promise<Played> {
   const worked = await time(async () => {
     rate = await page.evaluate(async (frames) => {
       const project = __pelmorEditor.project()!
-      project.setTime(0)
-      project.play()
+      project.playback.setTime(0)
+      project.playback.play()
       const start = performance.now()
       for (let i = 0; i < frames; i++) await new Promise(requestAnimationFrame)
       const seconds = (performance.now() - start) / 1000
-      project.pause()
+      project.playback.pause()
       return frames / seconds
     }, FRAMES)
   })

@@ -47,7 +47,7 @@ for (const [name, size] of Object.entries(SIZES)) {
   for (const [part, buttons] of Object.entries(PARTS)) {
     // What people see there most.
     const selected = part === "properties" ? CLIP : null
-    await page.evaluate((clip) => __pelmorEditor.project()?.select(clip), selected)
+    await page.evaluate((clip) => __pelmorEditor.project()?.selection.select(clip), selected)
     for (const name of await namesOf(page, buttons)) {
       await press(page, buttons, name)
       await shoot(`${part} ${name}`)

@@ -110,7 +110,7 @@ async function show(elements: string): Promise<void> {
   const built = page.evaluate(async () => {
     const project = __pelmorEditor.project()!
     await new Promise<void>((built) => {
-      const stop = project.onMounted(() => {
+      const stop = project.build.onMounted(() => {
         stop()
         built()
       })
@@ -134,10 +134,10 @@ async function watch(page: Page, play: (seconds: number) => Promise<void>): Prom
 
 async function playFilm(seconds: number): Promise<void> {
   const project = __pelmorEditor.project()!
-  project.setTime(0)
-  project.play()
+  project.playback.setTime(0)
+  project.playback.play()
   await new Promise((later) => setTimeout(later, 1000 * seconds))
-  project.pause()
+  project.playback.pause()
 }
 
 async function playBare(seconds: number): Promise<void> {
@@ -160,9 +160,9 @@ async function framesSeen(page: Page, play: (seconds: number) => Promise<void>):
 async function recordTake(): Promise<number[]> {
   await show(FLASHES)
   const source = await readFile(file, "utf8")
-  await page.evaluate(() => __pelmorEditor.project()!.setTime(0))
+  await page.evaluate(() => __pelmorEditor.project()!.playback.setTime(0))
   await (await page.waitForSelector('[aria-label="Record a voice-over"]'))!.click()
-  await page.waitForFunction((end) => __pelmorEditor.project()!.time() > end, {}, SECONDS)
+  await page.waitForFunction((end) => __pelmorEditor.project()!.playhead.time() > end, {}, SECONDS)
   await page.click('[aria-label="Stop voice-over recording"]')
   let edited = source
   while (!edited.includes("Voice-over")) {

@@ -66,7 +66,7 @@ function frames(page: Page): Promise<number[]> {
     const times: number[] = []
     let last = await new Promise(requestAnimationFrame)
     for (let i = 0; i < count; i++) {
-      __pelmorEditor.project()!.setTime((i % 200) / 30)
+      __pelmorEditor.project()!.playback.setTime((i % 200) / 30)
       const now = await new Promise(requestAnimationFrame)
       times.push(now - last)
       last = now

@@ -136,11 +136,14 @@ async function effectsPerStep(page: Page): Promise<Record<string, number>> {
       return globalThis.effectRuns - before
     }
     const sources = ["c3", "c6"].map((id) => `index.tsx:${id}`)
-    project.select(sources[0])
+    project.selection.select(sources[0])
     // The timeline first turns to where the playhead is.
-    project.setTime(project.time() + 0.04)
+    project.playback.setTime(project.playhead.time() + 0.04)
     await new Promise((later) => setTimeout(later, 500))
-    return [await count(() => project.setTime(project.time() + 0.04)), await count(() => project.select(sources[1]))]
+    return [
+      await count(() => project.playback.setTime(project.playhead.time() + 0.04)),
+      await count(() => project.selection.select(sources[1])),
+    ]
   })
   return { seek: seek!, click: click!, "drag step": step as number }
 }

@@ -27,15 +27,15 @@ export async function makeFilm({ home }: TestEditor): Promise<string> {
 export function play(page: Page, seconds: number): Promise<number> {
   return page.evaluate(async (seconds) => {
     const project = __pelmorEditor.project()!
-    project.setTime(0)
-    project.play()
+    project.playback.setTime(0)
+    project.playback.play()
     const drawn = new Set<number>()
     const end = performance.now() + 1000 * seconds
     while (performance.now() < end) {
       await new Promise(requestAnimationFrame)
-      drawn.add(Math.floor(project.time() * project.fps()))
+      drawn.add(Math.floor(project.playhead.time() * project.picture.fps()))
     }
-    project.pause()
+    project.playback.pause()
     return drawn.size / seconds
   }, seconds)
 }

@@ -16,7 +16,7 @@ export interface Played {
 /** Runs in the page. */
 export function playedIn(): Played[] {
   const project = __pelmorEditor.project()!
-  const scene = project.scene()!
+  const scene = project.picture.scene()!
   const found: Played[] = []
   const see = (node: SceneNode, within: readonly string[]) => {
     const around = [...within, node.source ?? "", ...("cut" in node ? [(node.cut as SceneNode).source ?? ""] : [])]
@@ -24,15 +24,17 @@ export function playedIn(): Played[] {
       for (const child of node.nodeChildren()) see(child, around)
       return
     }
-    const span = project.playedSpan(node)
+    const span = project.picture.playedSpan(node)
     if (!span || span[1] - span[0] < 0.001) return
     const [start, end] = span
     const isFile = node.tag === "video" || node.tag === "audio"
-    const [from, to] = isFile ? [project.localTime(node, start), project.localTime(node, end - 0.0001)] : [0, 0]
+    const [from, to] = isFile
+      ? [project.picture.localTime(node, start), project.picture.localTime(node, end - 0.0001)]
+      : [0, 0]
     const what = node.tag === "text" ? node.textContent() : String(node.props.src ?? node.tag)
     const played = { what, from, to, start, end, within: around }
     if (node.tag !== "audio" && !node.props.hidden) found.push({ kind: "picture", ...played })
-    const isHeard = (node.tag === "audio" || project.timeline()?.hasAudio(node)) && !node.props.muted
+    const isHeard = (node.tag === "audio" || project.timeline.view()?.hasAudio(node)) && !node.props.muted
     if (isHeard) found.push({ kind: "sound", ...played })
   }
   for (const child of scene.nodeChildren()) see(child, [])
@@ -40,4 +42,4 @@ export function playedIn(): Played[] {
 }
 
 /** Runs in the page. */
-export const selectedIn = (): string[] => [...__pelmorEditor.project()!.sel()]
+export const selectedIn = (): string[] => [...__pelmorEditor.project()!.selection.sources()]

@@ -44,20 +44,20 @@ export async function dissolve(): Promise<Wait> {
       await page.evaluate(
         async (fps, shownS) => {
           const project = __pelmorEditor.project()!
-          project.setTime(1)
+          project.playback.setTime(1)
           await new Promise((later) => setTimeout(later, 1000))
-          project.play()
+          project.playback.play()
           const frames = new Set<number>()
           let longestMs = 0
-          for (let last = 0; project.time() < 2.3 + shownS; ) {
+          for (let last = 0; project.playhead.time() < 2.3 + shownS; ) {
             const now = await new Promise(requestAnimationFrame)
-            if (project.time() >= 2.3) {
-              frames.add(Math.floor(project.time() * fps))
+            if (project.playhead.time() >= 2.3) {
+              frames.add(Math.floor(project.playhead.time() * fps))
               longestMs = Math.max(longestMs, last && now - last)
               last = now
             }
           }
-          project.pause()
+          project.playback.pause()
           return { lost: Math.max(0, shownS * fps - frames.size), longestMs }
         },
         FPS,

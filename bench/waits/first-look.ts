@@ -42,7 +42,7 @@ export async function firstLook(): Promise<Wait[]> {
   await page.setViewport({ width: 1440, height: 900 })
   const opening = await programWork(async () => {
     editor.show(id)
-    await page.waitForFunction(() => __pelmorEditor.project()?.duration())
+    await page.waitForFunction(() => __pelmorEditor.project()?.picture.duration())
   })
   await showHalfMinute(page)
   const cuts = await programWork(async () => {

@@ -57,8 +57,8 @@ export async function firstPlay(): Promise<Wait> {
 
 async function play(seconds: number): Promise<void> {
   const project = __pelmorEditor.project()!
-  project.setTime(0)
-  project.play()
+  project.playback.setTime(0)
+  project.playback.play()
   await new Promise((later) => setTimeout(later, 1000 * seconds))
-  project.pause()
+  project.playback.pause()
 }

@@ -40,7 +40,7 @@ export async function importClips(): Promise<Wait> {
       (count) =>
         __pelmorEditor
           .project()!
-          .library.assets()
+          .libraries.own.assets()
           .filter(({ probed }) => probed?.duration).length === count,
       { timeout: 300_000 },
       CLIPS,

@@ -45,7 +45,7 @@ export async function longFilm(): Promise<Wait[]> {
     }
     editor.show(id)
     await page.waitForFunction(
-      (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
+      (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.picture.duration(),
       {},
       id,
     )
@@ -78,13 +78,13 @@ export async function longFilm(): Promise<Wait[]> {
 export async function editStart(page: Page): Promise<{ remove: number; paste: number }> {
   await page.evaluate(() => {
     const project = __pelmorEditor.project()!
-    project.setTime(0)
-    const first = project.scene()!.children.find((clip) => project.sceneSpan(clip)?.[0] === 0)!
-    project.select(first.source!)
+    project.playback.setTime(0)
+    const first = project.picture.scene()!.children.find((clip) => project.picture.sceneSpan(clip)?.[0] === 0)!
+    project.selection.select(first.source!)
   })
   await pressKeys(page, "Control+c")
   const remove = await untilShown(page, "Shift+Delete")
-  await page.evaluate(() => __pelmorEditor.project()!.setTime(0))
+  await page.evaluate(() => __pelmorEditor.project()!.playback.setTime(0))
   const paste = await untilShown(page, "Control+Shift+V")
   return { remove, paste }
 }
@@ -93,12 +93,12 @@ export async function editStart(page: Page): Promise<{ remove: number; paste: nu
 async function untilShown(page: Page, keys: string): Promise<number> {
   const shown = page.evaluate(async () => {
     const project = __pelmorEditor.project()!
-    const before = project.duration()
+    const before = project.picture.duration()
     const pressed = await new Promise<number>((go) => {
       addEventListener("keydown", ({ key, timeStamp }) => /^(Delete|v)$/i.test(key) && go(timeStamp), { capture: true })
     })
-    while (project.duration() === before) await new Promise(requestAnimationFrame)
-    await project.caughtUp()
+    while (project.picture.duration() === before) await new Promise(requestAnimationFrame)
+    await project.edits.caughtUp()
     for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
     return performance.now() - pressed
   })

@@ -35,13 +35,13 @@ test("a file lies where it was dropped, in its own size, and is selected", async
     label: "Add mark.png",
     edits: [["image", { src: "workspace:mark.png", start: 1, end: 6, x: 100, y: 250, width: 200, height: 100 }]],
   })
-  expect(opened.project.sel()).toEqual(["index.tsx:new"])
+  expect(opened.project.selection.sources()).toEqual(["index.tsx:new"])
 })
 
 test("captions stay on top of what is added", async () => {
   const stacks = { caption: [{ source: "index.tsx:words" }] }
   const lanes = { tracks: () => ({ stacks }), model: () => ({ clips: [] }), holdView() {} }
-  opened.project.setTimeline(lanes as never)
+  opened.project.timeline.setView(lanes as never)
   await addAsset(opened.project, "in/film.mp4", "video")
   const [, [insert]] = opened.asked["project:apply-edits"]!.mock.lastCall!
   expect(insert).toMatchObject({ tag: "video", before: "index.tsx:words" })
@@ -51,28 +51,28 @@ test("a film that is dropped on a track lies there, under the titles above it", 
   const title = { source: "index.tsx:title", lane: 2, start: 0, end: 9 }
   const stacks = { caption: [], video: [{ source: "index.tsx:sky", lane: 1, start: 0, end: 1 }, title] }
   const lanes = { tracks: () => ({ stacks }), model: () => ({ clips: [] }), holdView() {} }
-  opened.project.setTimeline(lanes as never)
+  opened.project.timeline.setView(lanes as never)
   opened.asked["project:apply-edits"]!.mockImplementation(async (_id, [{ source }]) => ({
     ...{ skipped: [], inserted: [], files: ["index.tsx"], ids: { [source]: "index.tsx:new" } },
   }))
   await addAsset(opened.project, "in/film.mp4", "video", { time: 2, lane: { video: 1 } })
   const [, [insert]] = opened.asked["project:apply-edits"]!.mock.lastCall!
   expect(insert).toMatchObject({ tag: "video", before: "index.tsx:title" })
-  expect(opened.project.tracksView().placed?.video).toEqual({ "index.tsx:new": 1 })
+  expect(opened.project.view.tracks().placed?.video).toEqual({ "index.tsx:new": 1 })
 })
 
 test("a sound that is dropped on another goes to the next free track", async () => {
   const lane = (n: number, ...clips: object[]) => ({ id: `A${n}`, n, clips })
   const audio = [lane(1), lane(2, { start: 0, end: 9 }), lane(3), lane(4)]
   const lanes = { tracks: () => ({ audio, stacks: { caption: [] } }), model: () => ({ clips: [] }) }
-  opened.project.setTimeline({ ...lanes, holdView() {} } as never)
-  opened.project.setTracks({ lanes: { A3: { locked: true } } })
+  opened.project.timeline.setView({ ...lanes, holdView() {} } as never)
+  opened.project.view.setTracks({ lanes: { A3: { locked: true } } })
   opened.asked["project:apply-edits"]!.mockImplementation(async (_id, [{ source }]) => ({
     ...{ skipped: [], inserted: [], files: ["index.tsx"], ids: { [source]: "index.tsx:new" } },
   }))
   opened.asked["media:probe"] = vi.fn(async () => ({ duration: 4, tracks: [] }))
   await addAsset(opened.project, "in/wind.wav", "audio", { time: 2, lane: { audio: 2 } })
-  expect(opened.project.tracksView().placed?.audio).toEqual({ "index.tsx:new": 4 })
+  expect(opened.project.view.tracks().placed?.audio).toEqual({ "index.tsx:new": 4 })
 })
 
 test("several files of all libraries follow one another as one step", async () => {
@@ -90,7 +90,7 @@ test("several files of all libraries follow one another as one step", async () =
 test("a file that nobody has looked into yet goes in at its size and length all the same", async () => {
   const fresh = { id: "new.mp4", path: "new.mp4", source: "/new.mp4", kind: "video" }
   opened.asked["project:assets"]!.mockResolvedValue({ folders: [], bins: [], assets: [fresh] })
-  await opened.project.library.load()
+  await opened.project.libraries.own.load()
   const probe = { duration: 2, width: 720, height: 720, tracks: [] }
   opened.asked["media:probe"] = vi.fn(async () => probe)
   await addAssets(opened.project, ["new.mp4", "new.mp4"], 0)

@@ -18,6 +18,7 @@ import type { Spot } from "../lanes/landing/paint-order"
 import type { Asked } from "../lanes/landing/paste-lanes"
 import { isSwitchedOn } from "../lanes/state/lane-state"
 import type { EditorProject } from "../project/editor-project"
+import type { Picture } from "../project/picture/picture"
 import { notify } from "../ui/toast"
 import { frameOrCut } from "./cutting/frame-or-cut"
 import { laneSpot, topSpot } from "./top-spot"
@@ -38,11 +39,11 @@ export async function addAsset(
   project: EditorProject,
   path: string,
   kind: AssetKind,
-  { at, scene = project.scene(), time = project.time(), lane }: AssetPlace = {},
+  { at, scene = project.picture.scene(), time = project.playhead.time(), lane }: AssetPlace = {},
 ): Promise<void> {
   if (!hasSource(scene)) return
   const start = frameOrCut(project, time)
-  const file = await withFacts(project, project.knownAsset(path) ?? { path, kind })
+  const file = await withFacts(project, project.libraries.knownAsset(path) ?? { path, kind })
   if (file.kind === "other") {
     notify(`${srcFileName(path)} is no picture, sound, animation or captions, so it can't go into a scene.`, "error")
     return
@@ -60,13 +61,13 @@ export async function addAssets(
   time: number,
   lane?: Asked,
 ): Promise<void> {
-  const scene = project.scene()
+  const scene = project.picture.scene()
   if (!hasSource(scene)) return
   const start = frameOrCut(project, time)
-  const known = paths.flatMap((path) => project.knownAsset(path) ?? [])
+  const known = paths.flatMap((path) => project.libraries.knownAsset(path) ?? [])
   const facts = await Promise.all(known.map((asset) => withFacts(project, asset)))
   const files = facts.filter(({ kind }) => kind !== "other")
-  const row = inARow(files, start, rateWith(project, scene, files))
+  const row = inARow(files, start, rateWith(project.picture, scene, files))
   const last = row.at(-1)
   if (!last) return
   const span = { start, end: last.start + lengthOf(last.file) }
@@ -92,19 +93,19 @@ async function add(
   label: string,
   lane: Asked | undefined,
 ): Promise<void> {
-  const result = await project.edit(inserts, undefined, label)
+  const result = await project.edits.write(inserts, undefined, label)
   if (!result) return
   const added = landed(result)
-  project.setSelection(added)
+  project.selection.set(added)
   if (!lane) return
   const asked = added.map((source) => ({ source, asked: lane }))
-  project.setTracks({ placed: placeNew(project.tracksView().placed, asked) })
+  project.view.setTracks({ placed: placeNew(project.view.tracks().placed, asked) })
 }
 
 /** The frames a second that a scene has with these files: one without footage follows the first that it gets. */
-function rateWith(project: EditorProject, scene: SceneNode, files: readonly File[]): number {
+function rateWith(picture: Picture, scene: SceneNode, files: readonly File[]): number {
   const own = footageFps(files.find(({ probed }) => probed?.fps)?.probed?.fps)
-  return own && project.sceneRateOf(scene).from === "default" ? exactRate(own).value : project.fps()
+  return own && picture.sceneRateOf(scene).from === "default" ? exactRate(own).value : picture.fps()
 }
 
 type File = Pick<Asset, "path" | "kind" | "probed" | "offline">
@@ -126,15 +127,15 @@ const lengthOf = ({ probed }: File) => probed?.duration || STILL_SECONDS
 
 /** Where a picture goes among the others of its scene. */
 function spotOf(project: EditorProject, scene: SceneNode, lane: Asked | undefined, span: Range): Spot {
-  if (scene !== project.scene()) return {}
-  return lane?.video === undefined ? topSpot(project) : laneSpot(project, lane.video, span)
+  if (scene !== project.picture.scene()) return {}
+  return lane?.video === undefined ? topSpot(project.timeline) : laneSpot(project.timeline, lane.video, span)
 }
 
 /** A picture lies over what it meets, but a sound goes below it, where it drives no other from its lane. */
-function withRoom({ timeline, tracksView }: EditorProject, lane: Asked, span: Range): Asked {
-  const lanes = timeline()?.tracks().audio
+function withRoom({ timeline, view }: EditorProject, lane: Asked, span: Range): Asked {
+  const lanes = timeline.view()?.tracks().audio
   if (lane.audio === undefined || !lanes) return lane
-  const isFree = ({ id }: { id: string }) => !isSwitchedOn(tracksView(), id, "locked")
+  const isFree = ({ id }: { id: string }) => !isSwitchedOn(view.tracks(), id, "locked")
   return { ...lane, audio: freeLane(lanes, lane.audio, span, isFree) }
 }
 

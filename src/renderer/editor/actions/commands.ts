@@ -32,12 +32,12 @@ import { isShownSelected, toggleHidden } from "./selection/hide"
 import { selectAll } from "./selection/select"
 import { selectedLayers, selectedWholes } from "./selection/selected"
 
-const hasSelection = ({ sel }: EditorProject) => sel().length > 0
+const hasSelection = ({ selection }: EditorProject) => selection.sources().length > 0
 /** Scenes and keyframes can be copied and deleted like clips, but not hidden or painted over others. */
 const hasClip = (project: EditorProject) => selectedLayers(project).length > 0
 const hasWhole = (project: EditorProject) => selectedWholes(project).length > 0
-const canDuplicate = ({ selectedNodes }: EditorProject) => selectedNodes().some(({ tag }) => tag !== "keyframe")
-const hasScene = ({ scene }: EditorProject) => scene() !== undefined
+const canDuplicate = ({ selection }: EditorProject) => selection.nodes().some(({ tag }) => tag !== "keyframe")
+const hasScene = ({ picture }: EditorProject) => picture.scene() !== undefined
 
 const editing = (rows: readonly ProjectCommand[]) => projectCommands(rows.map((row) => ({ edits: "clips", ...row })))
 
@@ -48,8 +48,8 @@ export const EDIT_COMMANDS = editing([
     icon: "undo",
     edits: "history",
     menu: "Edit",
-    isEnabled: ({ undoState }) => undoState().canUndo,
-    run: (project) => undoInTurn(project),
+    isEnabled: ({ edits }) => edits.undoState().canUndo,
+    run: (project) => undoInTurn(project.edits),
   },
   {
     id: "edit.redo",
@@ -57,8 +57,8 @@ export const EDIT_COMMANDS = editing([
     icon: "redo",
     edits: "history",
     menu: "Edit",
-    isEnabled: ({ undoState }) => undoState().canRedo,
-    run: (project) => undoInTurn(project, true),
+    isEnabled: ({ edits }) => edits.undoState().canRedo,
+    run: (project) => undoInTurn(project.edits, true),
   },
   { id: "edit.cut", title: "Cut", menu: "Edit", group: 1, isEnabled: hasSelection, run: inTurn(cut) },
   { id: "edit.copy", title: "Copy", icon: "copy", menu: "Edit", group: 1, isEnabled: hasSelection, run: inTurn(copy) },

@@ -14,11 +14,11 @@ test("quick edits are each made at the playhead of their own moment", async () =
   const made: number[] = []
   const press = inTurn((_, time) => made.push(time))
   const pressed = [1, 2, 3].map((time) => {
-    project.setTime(time)
+    project.playback.setTime(time)
     return press(project)
   })
   await Promise.all(pressed)
-  expect([made, project.time()]).toEqual([[1, 2, 3], 3])
+  expect([made, project.playhead.time()]).toEqual([[1, 2, 3], 3])
 })
 
 test("an edit that moves the playhead takes those along that were asked for at the same place, and nobody else", async () => {
@@ -29,7 +29,7 @@ test("an edit that moves the playhead takes those along that were asked for at t
     carryPlayhead(project, time, time + 1)
   })
   const pressed = [press(project), press(project)]
-  project.setTime(7)
+  project.playback.setTime(7)
   await Promise.all([...pressed, press(project)])
-  expect([made, project.time()]).toEqual([[0, 1, 7], 8])
+  expect([made, project.playhead.time()]).toEqual([[0, 1, 7], 8])
 })

@@ -1,4 +1,5 @@
 import type { EditorProject } from "../project/editor-project"
+import type { SourceEdits } from "../project/edits/source-edits"
 
 /** `time` is where the playhead was when the edit was asked for. */
 type Act = (project: EditorProject, time: number) => unknown
@@ -13,10 +14,10 @@ const asked = new Set<{ time: number }>()
  * moment, wherever that has gone since.
  */
 export const inTurn = (act: Act) => (project: EditorProject) => {
-  const at = { time: project.heading() }
+  const at = { time: project.playback.heading() }
   asked.add(at)
   return afterLast(async () => {
-    await project.caughtUp()
+    await project.edits.caughtUp()
     asked.delete(at)
     return act(project, at.time)
   })
@@ -25,11 +26,11 @@ export const inTurn = (act: Act) => (project: EditorProject) => {
 /** Moves the playhead along with an edit that was made there, also for those that were asked for at the same place. */
 export function carryPlayhead(project: EditorProject, from: number, to: number): void {
   for (const at of asked) if (at.time === from) at.time = to
-  if (project.playing() || project.heading() === from) project.seekAfterEdit(to)
+  if (project.playhead.playing() || project.playback.heading() === from) project.playback.seekAfterEdit(to)
 }
 
 /** Takes back the last edit that was asked for, also one that is still to come. It needs no picture of that. */
-export const undoInTurn = ({ undo }: Pick<EditorProject, "undo">, isRedo = false) => afterLast(() => undo(isRedo))
+export const undoInTurn = (edits: SourceEdits, isRedo = false) => afterLast(() => edits.undo(isRedo))
 
 function afterLast(act: () => Promise<unknown>): Promise<unknown> {
   waiting++
@@ -39,7 +40,7 @@ function afterLast(act: () => Promise<unknown>): Promise<unknown> {
 }
 
 /** Whether the picture shows all that was asked for. */
-export const isSettled = ({ isCaughtUp }: Pick<EditorProject, "isCaughtUp">): boolean => waiting === 0 && isCaughtUp()
+export const isSettled = (edits: SourceEdits): boolean => waiting === 0 && edits.isCaughtUp()
 
 /** The same for a key that can be held: it stops when the key is let go, not when all of its presses are made good. */
 export function whileHeld(act: Act) {

@@ -7,9 +7,9 @@ import { jumpToSelection, letGo, selectChildren, selectParents } from "./selecti
 
 export const EDITING_KEYS: readonly Binding[] = [
   // Whoever undoes an edit at once is faster than the window hears that there is something to undo.
-  { keys: ["z", "mod", "!shift"], command: "edit.undo", run: (project) => undoInTurn(project) },
-  { keys: ["z", "mod", "shift"], command: "edit.redo", run: (project) => undoInTurn(project, true) },
-  { keys: ["y", "mod"], command: "edit.redo", run: (project) => undoInTurn(project, true) },
+  { keys: ["z", "mod", "!shift"], command: "edit.undo", run: (project) => undoInTurn(project.edits) },
+  { keys: ["z", "mod", "shift"], command: "edit.redo", run: (project) => undoInTurn(project.edits, true) },
+  { keys: ["y", "mod"], command: "edit.redo", run: (project) => undoInTurn(project.edits, true) },
   { keys: ["backspace", "alt"], command: "edit.rippleDelete" },
   { keys: ["delete", "shift"], command: "edit.rippleDelete" },
   { keys: ["backspace"], command: "edit.delete" },

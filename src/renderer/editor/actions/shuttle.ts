@@ -3,10 +3,10 @@ import type { EditorProject } from "../project/editor-project"
 const FASTEST = 4
 
 /** J (-1) and L (1) play in their direction, and each further press doubles the speed. */
-export function shuttle({ playing, rate, play, pause }: EditorProject, direction: 1 | -1): void {
-  const speed = playing() ? rate() : 0
-  if (speed * direction < 0) pause()
-  play(shuttleRate(speed, direction))
+export function shuttle({ playhead, playback }: EditorProject, direction: 1 | -1): void {
+  const speed = playhead.playing() ? playback.rate() : 0
+  if (speed * direction < 0) playback.pause()
+  playback.play(shuttleRate(speed, direction))
 }
 
 /** 0 is standing still. */

@@ -8,7 +8,7 @@ import type { Copied } from "./clipboard/copies"
 
 /** The elements with their source text, to make copies of. Those that have none are left out, and named. */
 export async function sourceTexts(
-  { id, main, mount }: Pick<EditorProject, "id" | "main" | "mount">,
+  { id, main, picture }: Pick<EditorProject, "id" | "main" | "picture">,
   nodes: readonly SceneNode[],
 ): Promise<Copied[]> {
   const elements = nodes.filter((node) => !(node instanceof CutPart) && node.source !== undefined)
@@ -28,7 +28,7 @@ export async function sourceTexts(
     if (failed.length > 0) notify(`Cannot copy ${failed.join(", ")}`, "error")
     return elements.flatMap((node, i) => {
       const { jsx, isDrawn } = answers[i] ?? {}
-      return jsx === undefined ? [] : { node, jsx, isDrawn, kept: keptOf(node, mount()?.overrides) }
+      return jsx === undefined ? [] : { node, jsx, isDrawn, kept: keptOf(node, picture.mount()?.overrides) }
     })
   } catch (error) {
     notify(errText(error), "error")

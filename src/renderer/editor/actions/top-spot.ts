@@ -1,16 +1,16 @@
 import type { Range } from "../cuts/clips/timed"
 import { type Spot, stackSpot } from "../lanes/landing/paint-order"
 import { underCaptions } from "../lanes/landing/paste-lanes"
-import type { EditorProject } from "../project/editor-project"
+import type { TimelineLink } from "../project/view/timeline-link"
 
 /** Where something new goes in the picture of the scene on show: over all but the captions, which it would hide. */
-export function topSpot({ timeline }: Pick<EditorProject, "timeline">): Spot {
-  const tracks = timeline()?.tracks()
+export function topSpot(timeline: TimelineLink): Spot {
+  const tracks = timeline.view()?.tracks()
   return tracks ? underCaptions({}, tracks) : {}
 }
 
 /** Where it goes so that it can lie on that lane: under what lies higher. */
-export function laneSpot({ timeline }: Pick<EditorProject, "timeline">, lane: number, span: Range): Spot {
-  const tracks = timeline()?.tracks()
+export function laneSpot(timeline: TimelineLink, lane: number, span: Range): Spot {
+  const tracks = timeline.view()?.tracks()
   return tracks ? underCaptions(stackSpot(tracks.stacks.video, lane, span), tracks) : {}
 }

@@ -25,7 +25,7 @@ export async function writeCuts(
   }
   const cuts = await editsOf(project, plan.cuts ?? [])
   if (!cuts) return undefined
-  const result = await project.edit([...cuts.edits, ...plan.edits, ...more], coalesce, label)
+  const result = await project.edits.write([...cuts.edits, ...plan.edits, ...more], coalesce, label)
   const notes = [(result && plan.note) ?? [], cuts.note ?? []].flat()
   if (notes.length > 0) notify(notes.join(" "))
   return result
@@ -47,7 +47,7 @@ async function editsOf(
   project: EditorProject,
   cuts: readonly Cut[],
 ): Promise<{ edits: EditorEdit[]; note?: string } | undefined> {
-  const elements = elementsToCopy(cuts, project.node)
+  const elements = elementsToCopy(cuts, project.picture.node)
   const copied = await sourceTexts(project, elements)
   // What has no text was named already.
   if (copied.length < elements.length) return undefined
@@ -58,8 +58,8 @@ async function editsOf(
   const { edits, copies, error } = cutEdits(
     cuts.filter((cut) => !isWhole(cut)),
     {
-      node: project.node,
-      span: (node) => project.spans()?.get(node),
+      node: project.picture.node,
+      span: (node) => project.picture.spans()?.get(node),
       text: (address) => texts.get(address),
       kept: (address) => copied.find(({ node }) => node.source === address)?.kept,
     },
@@ -68,6 +68,6 @@ async function editsOf(
     notify(error, "error")
     return undefined
   }
-  for (const { of, source } of copies) if (source !== undefined) project.lanes.hold(of, source)
+  for (const { of, source } of copies) if (source !== undefined) project.timeline.lanes.hold(of, source)
   return { edits, note: cuts.some(isWhole) ? STAYS_WHOLE : undefined }
 }

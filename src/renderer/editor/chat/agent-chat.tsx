@@ -76,7 +76,7 @@ export function AgentChat(props: AgentChatProps) {
     get research() {
       return props.research
     },
-    isPlaying: () => untrack(() => project()?.playing() ?? false),
+    isPlaying: () => untrack(() => project()?.playhead.playing() ?? false),
     viewer: view.viewer,
   })
   createEffect(() => {
@@ -120,7 +120,7 @@ export function AgentChat(props: AgentChatProps) {
     },
     openFile: props.openFile,
     // Another film may have an element with the same id.
-    nameOf: (id) => nameIn(session.meta()?.projectId === editor()?.id ? editor() : undefined, id),
+    nameOf: (id) => nameIn(session.meta()?.projectId === editor()?.id ? editor()?.picture : undefined, id),
     ...(props.projectId && {
       reveal: (id) => revealIn(editor(), id),
       seek: (scene, time) => seekIn(editor(), scene, time),

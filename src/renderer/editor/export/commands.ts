@@ -24,7 +24,7 @@ export const EXPORT_COMMANDS = projectCommands([
     menu: "File",
     group: 2,
     // A video goes out by its own button only.
-    isEnabled: ({ scene }) => exportShown() && scene() !== undefined && destination() !== "youtube",
+    isEnabled: ({ picture }) => exportShown() && picture.scene() !== undefined && destination() !== "youtube",
     run: startShown,
   },
   {
@@ -35,7 +35,7 @@ export const EXPORT_COMMANDS = projectCommands([
     group: 2,
     isEnabled: (project) => running(project).length > 0,
     run(project) {
-      for (const { jobId } of running(project)) exportJobs(project).cancel(jobId)
+      for (const { jobId } of running(project)) exportJobs(project.main).cancel(jobId)
     },
   },
   {
@@ -45,10 +45,10 @@ export const EXPORT_COMMANDS = projectCommands([
     icon: "image",
     menu: "File",
     group: 2,
-    isEnabled: ({ scene }) => scene() !== undefined,
+    isEnabled: ({ picture }) => picture.scene() !== undefined,
     run: saveFrame,
   },
 ])
 
 /** What a project exports now. */
-const running = (project: EditorProject) => exportJobs(project).of(project).filter(isRunning)
+const running = (project: EditorProject) => exportJobs(project.main).of(project).filter(isRunning)

@@ -20,7 +20,7 @@ export const [destination, setDestination] = createStored<Destination>(
 
 /** Exports the open scene as the page shows it. */
 export function startShown(project: EditorProject): void {
-  const scene = project.scene()
+  const scene = project.picture.scene()
   if (scene?.id === undefined) return
   void (destination() === "handoff" ? handoffFormOf(project, scene) : exportFormOf(project, scene.id)).start()
 }

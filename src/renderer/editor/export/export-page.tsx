@@ -20,7 +20,7 @@ export function ExportPage(props: { project: EditorProject }) {
   const { project } = props
   // By the scene's id: a new build makes another node, and a field that is being edited stays.
   const form = createMemo(() => {
-    const id = project.scene()?.id
+    const id = project.picture.scene()?.id
     return id === undefined ? undefined : exportFormOf(project, id)
   })
   const video = () => normalizeExport(form()?.settings()).video
@@ -62,10 +62,10 @@ export function ExportPage(props: { project: EditorProject }) {
                   <FileForm project={project} form={form} />
                 </Match>
                 <Match when={destination() === "handoff"}>
-                  <HandoffView project={project} scene={project.scene()!} />
+                  <HandoffView project={project} scene={project.picture.scene()!} />
                 </Match>
                 <Match when={destination() === "youtube"}>
-                  <YouTubePanel project={project} scene={project.scene()!.id!} exporting={form} />
+                  <YouTubePanel project={project} scene={project.picture.scene()!.id!} exporting={form} />
                 </Match>
               </Switch>
             )}

@@ -1,29 +1,29 @@
 import { type Accessor, createMemo } from "solid-js"
 import { frameSize } from "../../../runtime/scene/frame-size"
 import { heardClips } from "../../worker/plan/audio-plan"
-import type { EditorProject } from "../project/editor-project"
+import type { Picture } from "../project/picture/picture"
 import type { SceneFacts } from "./settings/summary"
 
 /** What an export of the open scene covers: its work area, or all of it. */
-export function createSceneFacts(project: EditorProject): Accessor<SceneFacts> {
-  const hasAudio = createMemo(() => isHeard(project))
+export function createSceneFacts(picture: Picture): Accessor<SceneFacts> {
+  const hasAudio = createMemo(() => isHeard(picture))
   return createMemo(() => {
-    const scene = project.scene()
-    if (scene) project.follow(scene)
-    const [start, end] = project.workarea()
+    const scene = picture.scene()
+    if (scene) picture.follow(scene)
+    const [start, end] = picture.workarea()
     return {
       ...frameSize(scene ?? { props: {} }),
-      fps: project.fps(),
+      fps: picture.fps(),
       duration: end - start,
-      workArea: start > 0 || end < project.duration(),
+      workArea: start > 0 || end < picture.duration(),
       hasAudio: hasAudio(),
     }
   })
 }
 
 /** By the exporter's own rule: sounds inside groups have no lane. */
-function isHeard(project: EditorProject): boolean {
-  project.content()
-  const [shown, scene, spans] = [project.mount(), project.scene(), project.spans()]
-  return !shown || !scene || !spans || !heardClips(shown.media, scene, spans, project.workarea()).next().done
+function isHeard(picture: Picture): boolean {
+  picture.content()
+  const [shown, scene, spans] = [picture.mount(), picture.scene(), picture.spans()]
+  return !shown || !scene || !spans || !heardClips(shown.media, scene, spans, picture.workarea()).next().done
 }

@@ -12,7 +12,7 @@ export const waitingExports = (): Waiting[] => [...waitingFile(), ...waitingAcco
 
 function waitingFile(): Waiting[] {
   const open = project()
-  const scene = open?.scene()?.id
+  const scene = open?.picture.scene()?.id
   if (!open || scene === undefined) return []
   const { clash, offlineAsked } = exportFormOf(open, scene)
   const found = clash()

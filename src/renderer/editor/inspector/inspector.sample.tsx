@@ -4,7 +4,7 @@ import { Inspector } from "./inspector"
 
 /** Properties of a title, as wide as people have them. */
 export function inspector(project: EditorProject) {
-  onMount(() => project.select("index.tsx:title"))
+  onMount(() => project.selection.select("index.tsx:title"))
   return (
     <div style={{ width: "360px", height: "900px", display: "flex", background: "var(--panel)" }}>
       <Inspector project={project} />

@@ -17,14 +17,14 @@ afterAll(() => view?.close())
 const field = (name: string) => `[aria-label="${name}"]`
 const value = (name: string) => page.$eval(field(name), (input) => (input as HTMLInputElement).value)
 const shows = (name: string, expected: string) => expect.poll(() => value(name)).toBe(expected)
-const steps = () => page.evaluate(() => __pelmorEditor.project()!.undoState().steps)
-const undo = () => page.evaluate(() => __pelmorEditor.project()!.undo())
+const steps = () => page.evaluate(() => __pelmorEditor.project()!.edits.undoState().steps)
+const undo = () => page.evaluate(() => __pelmorEditor.project()!.edits.undo())
 const select = (...ids: string[]) =>
-  page.evaluate((ids) => __pelmorEditor.project()!.setSelection(ids.map((id) => `index.tsx:${id}`)), ids)
-const seek = (time: number) => page.evaluate((time) => __pelmorEditor.project()!.setTime(time), time)
+  page.evaluate((ids) => __pelmorEditor.project()!.selection.set(ids.map((id) => `index.tsx:${id}`)), ids)
+const seek = (time: number) => page.evaluate((time) => __pelmorEditor.project()!.playback.setTime(time), time)
 /** What the source says, as it was built last. */
 const written = (id: string, prop: string) =>
-  page.evaluate((id, prop) => __pelmorEditor.project()!.node(`index.tsx:${id}`)!.props[prop], id, prop)
+  page.evaluate((id, prop) => __pelmorEditor.project()!.picture.node(`index.tsx:${id}`)!.props[prop], id, prop)
 
 async function type(name: string, text: string): Promise<void> {
   await page.focus(field(name))
@@ -141,10 +141,10 @@ test("what several elements share is set on all of them at once", async () => {
 
 test("a keyframe has a panel of its own, from which its element is found again", async () => {
   const key = () =>
-    page.evaluate(() => __pelmorEditor.project()!.node("index.tsx:dusk-zoom")!.childrenOf("keyframe")[1]!.props)
+    page.evaluate(() => __pelmorEditor.project()!.picture.node("index.tsx:dusk-zoom")!.childrenOf("keyframe")[1]!.props)
   await select("dusk")
   await (await page.waitForSelector('[aria-label="5s → 1.15"]'))!.click()
-  expect(await page.evaluate(() => __pelmorEditor.project()!.time())).toBeCloseTo(11.4)
+  expect(await page.evaluate(() => __pelmorEditor.project()!.playhead.time())).toBeCloseTo(11.4)
   await type("Value", "1.5")
   await expect.poll(key).toMatchObject({ value: 1.5 })
   await page.click("button ::-p-text(Spring)")

@@ -11,7 +11,7 @@ import { StagePanel } from "./stage/stage-panel"
 /** Properties: shows and sets what is selected, or the stage while nothing is. */
 export function Inspector(props: { project: EditorProject }) {
   const properties = createProperties(props.project)
-  const nodes = props.project.selectedNodes
+  const nodes = props.project.selection.nodes
   let panel: HTMLDivElement | undefined
 
   /**

@@ -42,7 +42,7 @@ test.each(fields)(
     await writeFile(file, before)
     const element = node(tag, { __source: "index.tsx:a" })
     const { project } = testProject(() => scene({}, element))
-    await project.remount()
+    await project.build.remount()
     const apply = async (edits: Parameters<typeof applyEdits>[1]) => {
       const { skipped } = await applyEdits(dir, edits)
       return [...skipped, await readFile(file, "utf8")].join("\n")
@@ -65,13 +65,13 @@ test.each(fields)(
 test("a colour that isn't there is animated from nothing, and goes on being a colour", async () => {
   const rect = node("rect", { __source: "index.tsx:a" })
   const { project, asked } = testProject(() => scene({}, rect))
-  await project.remount()
+  await project.build.remount()
   createProperties(project).toggleKey(rect, FILL)
   expect(asked["project:apply-edits"]!.mock.lastCall![1]).toMatchObject([
     { tag: "keyframeTrack", props: { property: "fill" } },
     { tag: "keyframe", props: { value: "transparent" } },
   ])
-  const step = (type: string) => stepOf(EFFECT_AMOUNT, node("effect", { type }), project)
+  const step = (type: string) => stepOf(EFFECT_AMOUNT, node("effect", { type }), project.picture)
   expect([step("blur"), step("contrast")]).toEqual([1, 0.05])
   project.dispose()
 })

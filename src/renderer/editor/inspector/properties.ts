@@ -4,6 +4,7 @@ import { readProp, writtenProps } from "../elements/params/prop-rules"
 import { keyAt, paramOf, planKeyAt } from "../lanes/keyframes/param-edits"
 import type { EditorProject } from "../project/editor-project"
 import type { Gesture } from "../project/edits/gesture"
+import type { Picture } from "../project/picture/picture"
 import type { KeyCtl } from "../ui/fields/key-toggle"
 import type { Gestures } from "../ui/fields/number-field"
 import { type Prop, usualOf } from "./props/prop"
@@ -38,13 +39,13 @@ export function createProperties(project: EditorProject): Properties {
   let drag: { gesture: Gesture; label?: string; before: Map<SceneNode, Readonly<Props>> } | undefined
 
   function own(node: SceneNode): Readonly<Props> {
-    follow(project, node)
+    follow(project.picture, node)
     return node.props
   }
 
   function write(edits: Edits, label?: string): void {
     if (!drag) {
-      void project.edit(edits, undefined, label)
+      void project.edits.write(edits, undefined, label)
       return
     }
     drag.gesture.change(edits)
@@ -58,7 +59,7 @@ export function createProperties(project: EditorProject): Properties {
 
   /** Each step of a drag stands for the whole change, and so begins with what was there. */
   function shownBefore(node: SceneNode): Readonly<Props> {
-    const shown = drag?.before.get(node) ?? { ...project.liveProps(node) }
+    const shown = drag?.before.get(node) ?? { ...project.edits.liveProps(node) }
     drag?.before.set(node, shown)
     return shown
   }
@@ -69,19 +70,19 @@ export function createProperties(project: EditorProject): Properties {
     live(node) {
       own(node)
       followKeys(project, node)
-      return project.liveProps(node)
+      return project.edits.liveProps(node)
     },
     write,
     set: (node, prop, value) => write(setEdits(project, node, prop, value, shownBefore(node))),
     keysOf(node) {
       own(node)
-      return Object.fromEntries(followKeys(project, node).map((name) => [name, keyState(project, node, name)]))
+      return Object.fromEntries(followKeys(project, node).map((name) => [name, keyState(project.picture, node, name)]))
     },
     toggleKey: (node, prop) => toggleKey(project, node, prop),
     gestures: {
       begin() {
         end((gesture) => gesture.cancel())
-        drag = { gesture: project.begin(), before: new Map() }
+        drag = { gesture: project.edits.begin(), before: new Map() }
       },
       commit: () => end((gesture, label) => gesture.commit(label)),
       cancel: () => end((gesture) => gesture.cancel()),
@@ -99,11 +100,11 @@ export function setEdits(
   node: SceneNode,
   prop: Prop,
   value: unknown,
-  shown: Readonly<Props> = project.liveProps(node),
+  shown: Readonly<Props> = project.edits.liveProps(node),
 ): Edits {
   // What keyframes say would go on; the key at the playhead is what can go back.
   const wanted = value ?? (keysIn(node, prop).track ? usualOf(prop, node, project) : undefined)
-  const edits = project.propEdits(node, writtenProps(prop, prop.name, wanted, shown))
+  const edits = project.edits.propEdits(node, writtenProps(prop, prop.name, wanted, shown))
   if (wanted !== false) return edits
   return edits.map((edit) => (edit.kind === "set" ? { ...edit, literal: [prop.name] } : edit))
 }
@@ -111,36 +112,36 @@ export function setEdits(
 const keysIn = (node: SceneNode, { name, read, write }: Pick<Prop, "name" | "read" | "write">) =>
   paramOf(node, { prop: name, read, write })
 
-const keyState = (project: EditorProject, node: SceneNode, name: string) =>
-  keyAt(keysIn(node, { name }), project.playheadOn(node)) ? "key" : "track"
+const keyState = (picture: Picture, node: SceneNode, name: string) =>
+  keyAt(keysIn(node, { name }), picture.playheadOn(node)) ? "key" : "track"
 
 function toggleKey(project: EditorProject, node: SceneNode, prop: Prop): void {
   const none = prop.control === "color" ? "transparent" : 0
-  const now = valueIn(project.liveProps(node), prop) ?? usualOf(prop, node, project) ?? none
-  const plan = planKeyAt(keysIn(node, prop), project.playheadOn(node), now)
-  if (plan) void project.edit(plan.edits, undefined, plan.label)
+  const now = valueIn(project.edits.liveProps(node), prop) ?? usualOf(prop, node, project) ?? none
+  const plan = planKeyAt(keysIn(node, prop), project.picture.playheadOn(node), now)
+  if (plan) void project.edits.write(plan.edits, undefined, plan.label)
 }
 
 /** Wakes the reader when the element changes. */
-function follow(project: EditorProject, node: SceneNode): void {
+function follow(picture: Picture, node: SceneNode): void {
   if (node instanceof CutPart) {
-    project.follow(node.cut)
+    picture.follow(node.cut)
     // They have their clip's props since it was last asked for them.
     cutParts(node.cut)
   }
-  project.follow(node)
+  picture.follow(node)
 }
 
 /** Wakes the reader when keyframes change, and with each frame while they move the element; gives the props they move. */
 function followKeys(project: EditorProject, node: SceneNode): string[] {
   const tracks = node.childrenOf("keyframeTrack")
   for (const track of tracks) {
-    project.follow(track)
-    for (const key of track.childrenOf("keyframe")) project.follow(key)
+    project.picture.follow(track)
+    for (const key of track.childrenOf("keyframe")) project.picture.follow(key)
   }
   if (tracks.length > 0) {
-    project.timing()
-    project.time()
+    project.picture.timing()
+    project.playhead.time()
   }
   return tracks.map(({ props }) => String(props.property))
 }

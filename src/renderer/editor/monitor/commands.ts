@@ -4,7 +4,7 @@ import type { EditorProject } from "../project/editor-project"
 import { loop, setLoop } from "../project/playback/preferences"
 
 const step = (seconds: (project: EditorProject) => number) => (project: EditorProject) =>
-  project.setTime(project.snap(project.time() + seconds(project)))
+  project.playback.setTime(project.picture.snap(project.playhead.time() + seconds(project)))
 
 /** Moves through the film. */
 export const PLAYBACK_COMMANDS = projectCommands([
@@ -14,10 +14,10 @@ export const PLAYBACK_COMMANDS = projectCommands([
     words: "stop start",
     icon: "play",
     menu: "Playback",
-    run: ({ toggle }) => toggle(),
+    run: ({ playback }) => playback.toggle(),
   },
   { id: "play.shuttleLeft", title: "Shuttle Left", menu: "Playback", run: (project) => shuttle(project, -1) },
-  { id: "play.shuttleStop", title: "Shuttle Stop", menu: "Playback", run: ({ pause }) => pause() },
+  { id: "play.shuttleStop", title: "Shuttle Stop", menu: "Playback", run: ({ playback }) => playback.pause() },
   { id: "play.shuttleRight", title: "Shuttle Right", menu: "Playback", run: (project) => shuttle(project, 1) },
   {
     id: "play.loop",
@@ -33,23 +33,29 @@ export const PLAYBACK_COMMANDS = projectCommands([
     title: "Go to Start",
     menu: "Playback",
     group: 2,
-    run: ({ setTime, workarea }) => setTime(workarea()[0]),
+    run: ({ playback, picture }) => playback.setTime(picture.workarea()[0]),
   },
   {
     id: "play.end",
     title: "Go to End",
     menu: "Playback",
     group: 2,
-    run: ({ setTime, workarea }) => setTime(workarea()[1]),
+    run: ({ playback, picture }) => playback.setTime(picture.workarea()[1]),
   },
   {
     id: "play.prevFrame",
     title: "Back One Frame",
     menu: "Playback",
     group: 3,
-    run: step(({ fps }) => -1 / fps()),
+    run: step(({ picture }) => -1 / picture.fps()),
   },
-  { id: "play.nextFrame", title: "Forward One Frame", menu: "Playback", group: 3, run: step(({ fps }) => 1 / fps()) },
+  {
+    id: "play.nextFrame",
+    title: "Forward One Frame",
+    menu: "Playback",
+    group: 3,
+    run: step(({ picture }) => 1 / picture.fps()),
+  },
   { id: "play.backSecond", title: "Back One Second", menu: "Playback", group: 3, run: step(() => -1) },
   { id: "play.forwardSecond", title: "Forward One Second", menu: "Playback", group: 3, run: step(() => 1) },
 ])

@@ -10,7 +10,8 @@ import { sourceOf } from "./source/source-monitor"
  * What is selected moves once the picture was pressed. Whoever was last at a clock, a file or the timeline steps through
  * the film, and would not see that a clip moved.
  */
-const isNudging = ({ sel, place }: EditorProject) => sel().length > 0 && place() === "picture"
+const isNudging = ({ selection, workplace }: EditorProject) =>
+  selection.sources().length > 0 && workplace.place() === "picture"
 
 const NUDGES = [
   ["arrowleft", -1, 0],
@@ -35,7 +36,7 @@ const nudgeKeys = [1, 10].flatMap((step) =>
 
 function goToSource(project: EditorProject): void {
   sourceOf(project).show(true)
-  project.workAt("source")
+  project.workplace.workAt("source")
 }
 
 export const MONITOR_KEYS: readonly Binding[] = [

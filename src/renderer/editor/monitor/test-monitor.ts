@@ -62,7 +62,7 @@ export async function openMonitor(view = "canvas"): Promise<TestMonitor> {
 )
 `,
       )
-      await page.waitForFunction((name) => __pelmorEditor.project()!.scene()?.props.name === name, {}, name)
+      await page.waitForFunction((name) => __pelmorEditor.project()!.picture.scene()?.props.name === name, {}, name)
       await page.evaluate(() => __pelmorEditor.project()!.canvas()!.fit())
       await drawn()
     },
@@ -78,7 +78,7 @@ export async function openMonitor(view = "canvas"): Promise<TestMonitor> {
     async look(id, zoom) {
       await page.evaluate((source) => {
         const project = __pelmorEditor.project()!
-        project.select(source)
+        project.selection.select(source)
         project.canvas()!.fitSelection()
       }, `index.tsx:${id}`)
       await page.evaluate((zoom) => __pelmorEditor.project()!.canvas()!.zoomTo(zoom), zoom)
@@ -98,7 +98,7 @@ export async function openMonitor(view = "canvas"): Promise<TestMonitor> {
       page.evaluate(() =>
         __pelmorEditor
           .project()!
-          .sel()
+          .selection.sources()
           .map((source) => source.split(":")[1]!),
       ),
   }

@@ -44,7 +44,7 @@ test("whoever leaves a project while it loads hears no more of it", async () => 
   const loading = project.load()
   project.dispose()
   await loading
-  expect([listeners(), project.mount(), asked["project:assets"]!.mock.calls]).toEqual([0, null, []])
+  expect([listeners(), project.picture.mount(), asked["project:assets"]!.mock.calls]).toEqual([0, null, []])
 })
 
 test("of two builds only the newer shows, whichever comes first", async () => {
@@ -56,7 +56,7 @@ test("of two builds only the newer shows, whichever comes first", async () => {
   await settled()
   answers[0]!({ ok: false, error: "An old mistake" })
   await settled()
-  expect([project.compileError(), project.mount() === opened.mounts.at(-1)]).toEqual([null, true])
+  expect([project.build.compileError(), project.picture.mount() === opened.mounts.at(-1)]).toEqual([null, true])
   expect(opened.mounts.map(({ destroy }) => vi.mocked(destroy).mock.calls.length)).toEqual([1, 0])
 })
 
@@ -76,10 +76,10 @@ test("of a build's code only what has changed is sent", async () => {
 test("a source that doesn't compile says why, over the picture that stood", async () => {
   build = { ok: false, code: undefined, error: "Unexpected token" }
   await opened.tell("project:changed", "film")
-  expect([project.compileError(), opened.mounts.length]).toEqual(["Unexpected token", 1])
+  expect([project.build.compileError(), opened.mounts.length]).toEqual(["Unexpected token", 1])
   build = {}
   await opened.tell("project:changed", "film")
-  expect([project.compileError(), opened.mounts.length]).toEqual([null, 2])
+  expect([project.build.compileError(), opened.mounts.length]).toEqual([null, 2])
 })
 
 test("a project that stops with an error says so until it is mended, one that never ends gives way to the next", async () => {
@@ -87,23 +87,30 @@ test("a project that stops with an error says so until it is mended, one that ne
     throw new Error("No budget left")
   }
   await opened.tell("project:changed", "film")
-  expect([project.renderError(), toast()?.text]).toEqual(["No budget left", "Project failed to render: No budget left"])
+  expect([project.build.renderError(), toast()?.text]).toEqual([
+    "No budget left",
+    "Project failed to render: No budget left",
+  ])
   run = () => new Promise(() => {})
   await opened.tell("project:changed", "film")
   run = async () => {}
   await opened.tell("project:changed", "film")
-  expect([project.renderError(), toast(), project.mount() === opened.mounts[3]]).toEqual([null, null, true])
+  expect([project.build.renderError(), toast(), project.picture.mount() === opened.mounts[3]]).toEqual([
+    null,
+    null,
+    true,
+  ])
   expect(opened.mounts[2]!.destroy).toHaveBeenCalled()
 })
 
 test("the selection outlasts a change of the source, without what is gone", async () => {
-  project.setSelection(["index.tsx:title", "index.tsx:box", "index.tsx:title", undefined])
-  const before = project.sel()
+  project.selection.set(["index.tsx:title", "index.tsx:box", "index.tsx:title", undefined])
+  const before = project.selection.sources()
   await opened.tell("project:changed", "film")
-  expect(project.sel()).toBe(before)
+  expect(project.selection.sources()).toBe(before)
   elements = () => [box()]
   await opened.tell("project:changed", "film")
-  expect(project.sel()).toEqual(["index.tsx:box"])
+  expect(project.selection.sources()).toEqual(["index.tsx:box"])
 })
 
 test("what a room keeps of a project is made once, and ends with it", () => {
@@ -120,59 +127,59 @@ test("what a room keeps of a project is made once, and ends with it", () => {
 
 test("elements are picked alone, added and taken out", () => {
   const [a, b, c] = ["index.tsx:title", "index.tsx:box", "index.tsx:stage"] as const
-  project.select(a)
-  project.select(b, { extend: true })
-  project.select(a, { extend: true })
-  expect(project.sel()).toEqual([b, a])
-  project.select(a, { toggle: true })
-  project.select(null, { extend: true })
-  expect(project.sel()).toEqual([b])
-  project.select(c, { toggle: true })
-  expect(sources(project.selectedNodes())).toEqual([b])
-  project.setSelection([a, "index.tsx:main"])
-  expect(sources(project.selectedRoots())).toEqual(["index.tsx:main"])
-  project.select()
-  expect(project.sel()).toEqual([])
+  project.selection.select(a)
+  project.selection.select(b, { extend: true })
+  project.selection.select(a, { extend: true })
+  expect(project.selection.sources()).toEqual([b, a])
+  project.selection.select(a, { toggle: true })
+  project.selection.select(null, { extend: true })
+  expect(project.selection.sources()).toEqual([b])
+  project.selection.select(c, { toggle: true })
+  expect(sources(project.selection.nodes())).toEqual([b])
+  project.selection.set([a, "index.tsx:main"])
+  expect(sources(project.selection.roots())).toEqual(["index.tsx:main"])
+  project.selection.select()
+  expect(project.selection.sources()).toEqual([])
 })
 
 test("what is set of the view while a build is on its way stays", async () => {
-  project.setLane("V1", { locked: true })
+  project.view.setLane("V1", { locked: true })
   let answer = (_: Partial<ProjectBuild>) => {}
   opened.asked["project:compile"]!.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
   await opened.tell("project:changed", "film")
   const before = { "index.tsx:main": { tracks: { lanes: { V1: { locked: true } } }, active: false } }
-  project.setLane("A1", { solo: true })
-  project.setLane("V1", { locked: undefined })
+  project.view.setLane("A1", { solo: true })
+  project.view.setLane("V1", { locked: undefined })
   answer({ ok: true, code: "…", view: before })
   await settled()
-  expect(project.tracksView()).toEqual({ lanes: { A1: { solo: true } } })
-  expect(project.scene()!.props.active).toBeUndefined()
+  expect(project.view.tracks()).toEqual({ lanes: { A1: { solo: true } } })
+  expect(project.picture.scene()!.props.active).toBeUndefined()
   expect(opened.asked["project:view-set"]).toHaveBeenLastCalledWith("film", "index.tsx:main", {
     tracks: { lanes: { A1: { solo: true } } },
   })
 })
 
 test("a scene starts on the lanes that it was left on, also after another one was open", () => {
-  project.saveView("index.tsx:main", { laneMemory: { video: { a: 3 } } })
-  project.lanes.seed("index.tsx:main")
-  project.lanes.memory.remember({ video: { a: 1 } })
-  project.lanes.seed("index.tsx:main")
-  expect(project.lanes.memory.hints().video).toEqual({ a: 1 })
-  project.lanes.seed("index.tsx:other")
-  project.lanes.memory.remember({ video: { b: 2 } })
-  project.lanes.seed("index.tsx:main")
-  expect(project.lanes.memory.hints().video).toMatchObject({ a: 1 })
+  project.view.save("index.tsx:main", { laneMemory: { video: { a: 3 } } })
+  project.timeline.lanes.seed("index.tsx:main")
+  project.timeline.lanes.memory.remember({ video: { a: 1 } })
+  project.timeline.lanes.seed("index.tsx:main")
+  expect(project.timeline.lanes.memory.hints().video).toEqual({ a: 1 })
+  project.timeline.lanes.seed("index.tsx:other")
+  project.timeline.lanes.memory.remember({ video: { b: 2 } })
+  project.timeline.lanes.seed("index.tsx:main")
+  expect(project.timeline.lanes.memory.hints().video).toMatchObject({ a: 1 })
 })
 
 test("an edit that the source refuses is taken back on screen, and says why", async () => {
   const skipped = ["index.tsx:box (loop)", "pending:key (insert) (no such file)"]
   const refusal = { skipped, inLoops: skipped.slice(0, 1), inserted: [], ids: {}, files: [] }
   opened.asked["project:apply-edits"]!.mockResolvedValue(refusal)
-  const edit = project.setProps(project.node("index.tsx:box")!, { x: 50 })
-  expect(project.node("index.tsx:box")!.props.x).toBe(50)
+  const edit = project.edits.setProps(project.picture.node("index.tsx:box")!, { x: 50 })
+  expect(project.picture.node("index.tsx:box")!.props.x).toBe(50)
   expect(await edit).toBeUndefined()
   await settled()
-  expect(project.node("index.tsx:box")!.props.x).toBeUndefined()
+  expect(project.picture.node("index.tsx:box")!.props.x).toBeUndefined()
   expect(toast()).toEqual({
     text: "1 element comes from a loop, so the change did not reach it. Select one and press Unroll loop in Properties to turn the loop into plain elements, then try again.",
     kind: "error",
@@ -203,10 +210,13 @@ test("what a component draws in several places is not changed for one of them", 
   elements = () => [card(), card(), card("a"), card("b")]
   await opened.tell("project:changed", "film")
   const sent = opened.asked["project:apply-edits"]!
-  const move = (source: string) => project.edit([{ kind: "set", source, props: { x: 5 } }])
-  expect([await move("index.tsx:card"), project.node("index.tsx:card")!.props.x]).toEqual([undefined, undefined])
-  await project.edit([{ kind: "insert", parent: "index.tsx:card", tag: "effect" }])
-  await project.edit([{ kind: "remove", source: "index.tsx:@0#a" }])
+  const move = (source: string) => project.edits.write([{ kind: "set", source, props: { x: 5 } }])
+  expect([await move("index.tsx:card"), project.picture.node("index.tsx:card")!.props.x]).toEqual([
+    undefined,
+    undefined,
+  ])
+  await project.edits.write([{ kind: "insert", parent: "index.tsx:card", tag: "effect" }])
+  await project.edits.write([{ kind: "remove", source: "index.tsx:@0#a" }])
   expect(sent).not.toHaveBeenCalled()
   expect(toast()!.text).toContain("is drawn 2 times")
   await move("index.tsx:@0#a")
@@ -216,8 +226,8 @@ test("what a component draws in several places is not changed for one of them", 
 test("edits that depend on each other are written together or not at all", async () => {
   const sent = opened.asked["project:apply-edits"]!
   const end = (timing?: true) => ({ kind: "set" as const, source: "index.tsx:box", props: { end: 2 }, timing })
-  await project.edit([end()])
-  await project.edit([end(true), end(true)])
+  await project.edits.write([end()])
+  await project.edits.write([end(true), end(true)])
   expect(sent.mock.calls.map(([, , { isWhole }]) => isWhole)).toEqual([undefined, true])
 })
 
@@ -227,17 +237,17 @@ test.each([
   ["a batch that was refused", { skipped: ["index.tsx:a (gone)"], files: [] }, false],
 ])("%s", async (_name, result, isWritten) => {
   opened.asked["project:apply-edits"]!.mockResolvedValue({ inserted: [], ids: {}, ...result })
-  const answer = await project.edit([{ kind: "remove", source: "index.tsx:a" }])
+  const answer = await project.edits.write([{ kind: "remove", source: "index.tsx:a" }])
   expect(answer !== undefined).toBe(isWritten)
 })
 
 test("a gesture shows each step, writes its last one, and leaves no trace when it is cancelled", async () => {
   const set = (source: string, props: Props) => ({ kind: "set", source, props }) as const
-  const shown = () => ["index.tsx:box", "index.tsx:title"].map((source) => project.node(source)!.props)
+  const shown = () => ["index.tsx:box", "index.tsx:title"].map((source) => project.picture.node(source)!.props)
   const sent = opened.asked["project:apply-edits"]!
-  const gesture = project.begin()
+  const gesture = project.edits.begin()
   gesture.change([set("index.tsx:box", { x: 1, start: 3 }), set("index.tsx:title", { x: 1 })])
-  expect(project.sceneSpan(project.node("index.tsx:box")!)).toEqual([3, 4])
+  expect(project.picture.sceneSpan(project.picture.node("index.tsx:box")!)).toEqual([3, 4])
   gesture.change([set("index.tsx:box", { x: 2 })])
   expect(shown()).toMatchObject([{ x: 2, start: 2 }, { end: 10 }])
   // A file was saved meanwhile: the drag goes on over what came of it.
@@ -248,7 +258,7 @@ test("a gesture shows each step, writes its last one, and leaves no trace when i
   expect(sent.mock.calls).toEqual([["film", [set("index.tsx:box", { x: 2 })], { coalesce: "scrub", label: "Move" }]])
 
   const before = shown().map((props) => ({ ...props }))
-  const dropped = project.begin()
+  const dropped = project.edits.begin()
   dropped.change([set("index.tsx:box", { x: undefined, fill: "red" }), set("index.tsx:title", { start: 1 })])
   expect(shown()).not.toEqual(before)
   dropped.cancel()
@@ -261,10 +271,10 @@ test("what has keyframes moves under the pointer, at any moment of its track", a
   const track = node("keyframeTrack", { __source: "index.tsx:track", property: "x" }, ...keys)
   elements = () => [node("rect", { __source: "index.tsx:box", end: 8 }, track)]
   await opened.tell("project:changed", "film")
-  project.setTime(0.48)
-  const x = () => project.liveProps(project.node("index.tsx:box")!).x
-  const gesture = project.begin()
-  gesture.change(project.propEdits(project.node("index.tsx:box")!, { x: 7 }))
+  project.playback.setTime(0.48)
+  const x = () => project.edits.liveProps(project.picture.node("index.tsx:box")!).x
+  const gesture = project.edits.begin()
+  gesture.change(project.edits.propEdits(project.picture.node("index.tsx:box")!, { x: 7 }))
   expect(x()).toBe(7)
   gesture.cancel()
   expect(x()).toBe(48)
@@ -278,12 +288,12 @@ test("readers wake for what they show, and never for the clock", async () => {
       woken[name] = (woken[name] ?? 0) + 1
     })
   const stop = createRoot((stop) => {
-    count("length", project.duration)
-    count("rate", project.fps)
+    count("length", project.picture.duration)
+    count("rate", project.picture.fps)
     for (const name of ["title", "box"]) {
       const source = `index.tsx:${name}`
-      count(`${name} selected`, () => project.isSelected(source))
-      count(`${name} changed`, () => project.follow(project.node(source)!))
+      count(`${name} selected`, () => project.selection.isSelected(source))
+      count(`${name} changed`, () => project.picture.follow(project.picture.node(source)!))
     }
     return stop
   })
@@ -293,12 +303,12 @@ test("readers wake for what they show, and never for the clock", async () => {
     await settled()
     return { ...woken }
   }
-  expect(await wakes(() => [1, 2, 3].map(project.setTime))).toEqual({})
-  expect(await wakes(() => project.select("index.tsx:box"))).toEqual({ "box selected": 1 })
-  const drag = project.begin()
+  expect(await wakes(() => [1, 2, 3].map(project.playback.setTime))).toEqual({})
+  expect(await wakes(() => project.selection.select("index.tsx:box"))).toEqual({ "box selected": 1 })
+  const drag = project.edits.begin()
   const start = (start: number) => drag.change([{ kind: "set", source: "index.tsx:box", props: { start } }])
   expect(await wakes(() => start(1))).toEqual({ "box changed": 1 })
-  expect(await wakes(() => setProps(project.scene()!, { fps: 50 }))).toEqual({ rate: 1 })
+  expect(await wakes(() => setProps(project.picture.scene()!, { fps: 50 }))).toEqual({ rate: 1 })
   stop()
 })
 
@@ -312,7 +322,7 @@ test("a constant shows what was set last, by the inspector or in the source", as
     return shown()
   }
   expect(await compile(1)).toBe(1)
-  await project.setInspect(key, 5)
+  await project.edits.setInspect(key, 5)
   const edit = { kind: "variable", file: "index.tsx", name: "speed", value: 5 }
   expect(opened.asked["project:apply-edits"]).toHaveBeenLastCalledWith("film", [edit], { coalesce: `var:${key}` })
   expect([shown(), opened.mounts.length]).toEqual([5, 2])
@@ -320,7 +330,7 @@ test("a constant shows what was set last, by the inspector or in the source", as
   expect(await compile(1)).toBe(1)
 
   opened.asked["project:apply-edits"]!.mockRejectedValueOnce(new Error("The disk is full."))
-  await project.setInspect(key, 7)
+  await project.edits.setInspect(key, 7)
   expect([shown(), toast()?.text]).toEqual([1, "The disk is full."])
 })
 
@@ -331,8 +341,8 @@ test("an animated prop gets its key at the playhead, any other goes on the eleme
   elements = () => [node("rect", { __source: "index.tsx:box", start: 2, end: 8 }, track)]
   await opened.tell("project:changed", "film")
   const set = (time: number, x: number) => {
-    project.setTime(time)
-    return project.propEdits(project.node("index.tsx:box")!, { x, y: 5 })
+    project.playback.setTime(time)
+    return project.edits.propEdits(project.picture.node("index.tsx:box")!, { x, y: 5 })
   }
   const own = { kind: "set", source: "index.tsx:box", props: { y: 5 }, keyed: false }
   expect(set(4.01, 25)).toEqual([{ kind: "set", source: "index.tsx:20", props: { value: 25 }, keyed: false }, own])
@@ -343,12 +353,12 @@ test("an animated prop gets its key at the playhead, any other goes on the eleme
 })
 
 test("a gesture that began before the source changed goes on with what stands there now", async () => {
-  const old = project.node("index.tsx:box")!
+  const old = project.picture.node("index.tsx:box")!
   await opened.tell("project:changed", "film")
-  expect(project.propEdits(old, { x: 9 })).toHaveLength(1)
+  expect(project.edits.propEdits(old, { x: 9 })).toHaveLength(1)
   elements = () => []
   await opened.tell("project:changed", "film")
-  expect(project.propEdits(old, { x: 9 })).toEqual([])
+  expect(project.edits.propEdits(old, { x: 9 })).toEqual([])
 })
 
 test.each([
@@ -358,8 +368,8 @@ test.each([
   opened.asked["project:history-jump"]!.mockResolvedValue(false)
   const state = { canUndo: false, canRedo: false, steps: ["Move"], redoSteps: [], trimmed: false }
   opened.asked["project:undo-state"]!.mockResolvedValue(state)
-  await project.undo(redo)
-  expect([toast(), project.undoState()]).toEqual([{ text: sentence, kind: "info" }, state])
+  await project.edits.undo(redo)
+  expect([toast(), project.edits.undoState()]).toEqual([{ text: sentence, kind: "info" }, state])
 })
 
 test("times lead into nested clocks and back", async () => {
@@ -367,9 +377,9 @@ test("times lead into nested clocks and back", async () => {
   const group = node("group", { __source: "index.tsx:group", start: 2, playbackRate: 2 }, clip)
   elements = () => [node("group", { __source: "index.tsx:outer", start: 1 }, group)]
   await opened.tell("project:changed", "film")
-  const inner = project.node("index.tsx:clip")!
+  const inner = project.picture.node("index.tsx:clip")!
   // The inner group starts at 3 s of the scene and runs at double speed.
-  expect(project.sceneSpan(inner)).toEqual([3.5, 4.5])
-  expect(project.localTime(inner, 4)).toBe(1)
-  expect(project.sceneTimeOfLocal(inner, 1)).toBe(4)
+  expect(project.picture.sceneSpan(inner)).toEqual([3.5, 4.5])
+  expect(project.picture.localTime(inner, 4)).toBe(1)
+  expect(project.picture.sceneTimeOfLocal(inner, 1)).toBe(4)
 })

@@ -23,22 +23,22 @@ const REPORT_AFTER_MS = 3000
  * The project that the editor has open: all that panels, commands and gestures read of it and drive it by. A panel that
  * keeps more than that has a store of its own, made by `perProject` where it has to outlive the panel.
  */
-export interface EditorProject
-  extends Playhead,
-    Playback,
-    Picture,
-    Build,
-    Selection,
-    Workplace,
-    Tools,
-    ViewState,
-    TimelineLink,
-    Libraries,
-    SourceEdits {
+export interface EditorProject {
   id: string
   /** Calls and events of the main process. */
   main: Main
   info: Accessor<ProjectInfo | null>
+  playhead: Playhead
+  playback: Playback
+  picture: Picture
+  build: Build
+  selection: Selection
+  workplace: Workplace
+  tools: Tools
+  view: ViewState
+  timeline: TimelineLink
+  libraries: Libraries
+  edits: SourceEdits
   /** What the Program monitor offers while it is shown. */
   canvas: Accessor<CanvasApi | null>
   setCanvas(canvas: CanvasApi | null): void
@@ -64,7 +64,7 @@ function create(id: string, main: Main, openMount: OpenMount, time: number, end:
   const selection = createSelection(picture)
   const workplace = createWorkplace()
   const tools = createTools()
-  const { loadLibraries, loadSharedLibraries, ...libraries } = createLibraries(id, main, selection, workplace)
+  const libraries = createLibraries(id, main, selection, workplace)
   const view = createViewState(id, main, picture)
   const timeline = createTimelineLink(id, main, view)
   const playback = createPlayback({ playhead, picture, view, timeline })
@@ -100,11 +100,11 @@ function create(id: string, main: Main, openMount: OpenMount, time: number, end:
         // Sorting the library is a step of history, too.
         void refreshUndo()
         refreshMedia()
-        void libraries.library.load()
+        void libraries.own.load()
       }),
       main.on("project:asset-library-changed", () => {
         refreshMedia()
-        loadSharedLibraries()
+        libraries.loadOthers()
       }),
       main.on("project:list-changed", () => void readInfo()),
     )
@@ -115,14 +115,14 @@ function create(id: string, main: Main, openMount: OpenMount, time: number, end:
     const mounting = remount()
     await watching
     if (hasEnded) return
-    loadLibraries()
+    libraries.loadAll()
     await mounting
     if (hasEnded) return
     void refreshUndo()
     reportSoon()
   }
 
-  const report = () => void reportProject(main, { id, ...playhead, ...picture })
+  const report = () => void reportProject(main, { id, playhead, picture })
 
   /** A window that is closed has no time left to report what changed. */
   function reportSoon(): void {
@@ -153,17 +153,17 @@ function create(id: string, main: Main, openMount: OpenMount, time: number, end:
     info,
     canvas,
     setCanvas: (shown) => void setCanvas(shown),
-    ...playhead,
-    ...picture,
-    ...selection,
-    ...workplace,
-    ...tools,
-    ...view,
-    ...timeline,
-    ...libraries,
-    ...playback,
-    ...build,
-    ...edits,
+    playhead,
+    playback,
+    picture,
+    build,
+    selection,
+    workplace,
+    tools,
+    view,
+    timeline,
+    libraries,
+    edits,
     load,
     report,
     dispose: end,

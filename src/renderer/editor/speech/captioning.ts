@@ -45,7 +45,7 @@ export async function captionClips(
     void bridge.invoke("media:cancel-transcribe", job)
   }
   const files = [...new Set(clips.map(({ src }) => src))]
-  const clipsNow = followClips(project, clips)
+  const clipsNow = followClips(project.picture, clips)
   const transcripts = new Map<string, string>()
   let file = ""
   const stopHearing = bridge.on("media:transcribing", (told, { stage, done = 0, total }) => {
@@ -85,8 +85,8 @@ async function insertCaptions(
     notify(isSilent ? "Nobody speaks in these clips, as far as can be heard." : "The clips left the film meanwhile.")
     return
   }
-  const result = await project.edit(inserts, undefined, "Add captions")
+  const result = await project.edits.write(inserts, undefined, "Add captions")
   if (!result) return
-  project.setSelection(landed(result))
+  project.selection.set(landed(result))
   notify(`${counted(inserts.length, "clip")} ${inserts.length === 1 ? "has" : "have"} captions now.`)
 }

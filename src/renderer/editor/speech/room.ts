@@ -11,7 +11,7 @@ export const SPEECH: Room = {
       icon: "captions",
       menu: "Clip",
       group: 2,
-      isEnabled: ({ scene }) => scene() !== undefined,
+      isEnabled: ({ picture }) => picture.scene() !== undefined,
       run: askForCaptions,
     },
   ]),

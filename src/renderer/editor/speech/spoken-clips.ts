@@ -6,6 +6,7 @@ import { sceneClips } from "../../worker/plan/scene-clips"
 import { captionsOf } from "../cuts/clips/captions-of"
 import { soundApart } from "../lanes/derive/sound-apart"
 import type { EditorProject } from "../project/editor-project"
+import type { Picture } from "../project/picture/picture"
 
 /** A clip whose words can be shown: captions stand beside it and name it by its id. */
 export interface SpokenClip {
@@ -18,14 +19,14 @@ export interface SpokenClip {
  * The clips that are heard in the open scene and have no captions yet: those that are selected, or all where no clip is.
  * The picture of a video whose sound was unlinked stands for that sound.
  */
-export function spokenClips(project: Pick<EditorProject, "mount" | "scene" | "spans" | "duration" | "selectedNodes">) {
-  const [mount, scene, spans] = [project.mount(), project.scene(), project.spans()]
+export function spokenClips(project: Pick<EditorProject, "picture" | "selection">) {
+  const [mount, scene, spans] = [project.picture.mount(), project.picture.scene(), project.picture.spans()]
   if (!mount || !scene || !spans) return []
-  const window = [0, project.duration()] as const
+  const window = [0, project.picture.duration()] as const
   const heard = new Set(Array.from(heardClips(mount.media, scene, spans, window), ([{ node }]) => node))
   const playing = new Map(Array.from(sceneClips(scene, spans, window), (clip) => [clip.node, clip] as const))
   const clips = [...playing.keys()].filter(({ tag }) => MEDIA_TAGS.has(tag))
-  const picked = new Set(project.selectedNodes().map(wholeOf))
+  const picked = new Set(project.selection.nodes().map(wholeOf))
   const selected = clips.filter((node) => [wholeOf(node), ...holdersOf(node)].some((each) => picked.has(each)))
   const sounds = soundApart(clips, {
     span(node) {
@@ -43,10 +44,10 @@ export function spokenClips(project: Pick<EditorProject, "mount" | "scene" | "sp
  * Follows clips while their files are read: what it gives at the end is what has become of them, together with what was
  * cut out of them or added beside them.
  */
-export function followClips({ mount }: Pick<EditorProject, "mount">, clips: readonly SpokenClip[]): () => SpokenClip[] {
+export function followClips(picture: Picture, clips: readonly SpokenClip[]): () => SpokenClip[] {
   const files = new Set(clips.map(({ src }) => src))
   const playing = () =>
-    [...(mount()?.world.root.walk() ?? [])]
+    [...(picture.mount()?.world.root.walk() ?? [])]
       .filter(({ tag, props }) => MEDIA_TAGS.has(tag) && !props.muted && files.has(String(props.src)))
       .filter((node) => !(node instanceof CutPart) && captionsOf(node).length === 0)
       .flatMap(spokenClip)

@@ -6,6 +6,7 @@ import { withLanes } from "../lanes/state/lane-state"
 import type { Lane, Side } from "../lanes/tracks"
 import { setBottomTab, setCover } from "../layout/shell"
 import type { EditorProject } from "../project/editor-project"
+import type { ViewState } from "../project/view/view-state"
 import type { IconName } from "../ui/icon"
 import {
   activeLane,
@@ -24,15 +25,16 @@ import {
 } from "./heads/lane-actions"
 import { toggleTake } from "./recording/take"
 import { type DisplaySwitch, display, toggleDisplay } from "./state/display"
+import type { LaneLayout } from "./state/lane-layout"
 import { type Timeline, timelineOf } from "./timeline"
 
 export const ZOOM_STEP = 1.5
 
 /** Keeps the playhead where it is, or the middle while the playhead is out of view. */
-export function zoomTimeline({ project, zoom, laneW, x, zoomAt }: Timeline, factor: number): void {
-  const playhead = x(project.time())
-  const isInView = playhead >= 0 && playhead <= laneW()
-  zoomAt(isInView ? playhead : laneW() / 2, zoom() * factor)
+export function zoomTimeline({ project, viewport }: Timeline, factor: number): void {
+  const playhead = viewport.x(project.playhead.time())
+  const isInView = playhead >= 0 && playhead <= viewport.laneW()
+  viewport.zoomAt(isInView ? playhead : viewport.laneW() / 2, viewport.zoom() * factor)
 }
 
 const onTimeline = (act: (timeline: Timeline) => unknown) => ({
@@ -43,10 +45,10 @@ const onTimeline = (act: (timeline: Timeline) => unknown) => ({
   },
 })
 
-function showLanes({ setMinimized }: Timeline): void {
+function showLanes(layout: LaneLayout): void {
   setCover(null)
   setBottomTab("timeline")
-  setMinimized(false)
+  layout.setMinimized(false)
 }
 
 /** How gestures act, in the Clip menu. */
@@ -81,8 +83,8 @@ const whenShown = (project: EditorProject, test: (timeline: Timeline) => boolean
 const TRACK = { menu: "Clip", submenu: "Track", group: 6 } as const
 
 /** Also lanes that have since gone. */
-const soloed = ({ tracksView }: EditorProject) =>
-  Object.entries(tracksView().lanes ?? {}).flatMap(([id, { solo }]) => (solo ? id : []))
+const soloed = (view: ViewState) =>
+  Object.entries(view.tracks().lanes ?? {}).flatMap(([id, { solo }]) => (solo ? id : []))
 
 interface LaneRow {
   id: string
@@ -126,7 +128,7 @@ export const TIMELINE_COMMANDS = projectCommands([
     ...VIEW,
     ...onTimeline((timeline) => zoomTimeline(timeline, 1 / ZOOM_STEP)),
   },
-  { id: "timeline.zoomFit", title: "Zoom to Fit", ...VIEW, ...onTimeline((timeline) => timeline.fit()) },
+  { id: "timeline.zoomFit", title: "Zoom to Fit", ...VIEW, ...onTimeline((timeline) => timeline.viewport.fit()) },
   gestureSwitch("snap", "Snap in Timeline", "magnet"),
   gestureSwitch("nest", "Insert and Overwrite Scenes as Nests", "nest"),
   gestureSwitch("linked", "Linked Selection", "link"),
@@ -159,8 +161,8 @@ export const TIMELINE_COMMANDS = projectCommands([
     menu: "Playback",
     group: 1,
     ...onTimeline((timeline) => {
-      showLanes(timeline)
-      timeline.setEditingTime(true)
+      showLanes(timeline.layout)
+      timeline.marks.setEditingTime(true)
     }),
   },
   ...(
@@ -197,16 +199,16 @@ export const TIMELINE_COMMANDS = projectCommands([
         id: "keyframes",
         title: "Show Track Keyframes",
         icon: "diamond",
-        isFor: ({ keyRows }, lane) => keyRows(lane).length > 0,
+        isFor: ({ layout }, lane) => layout.keyRows(lane).length > 0,
         act: toggleKeyRows,
       },
       {
         id: "rename",
         title: "Rename Track",
         act(timeline, lane) {
-          showLanes(timeline)
-          timeline.showLane(lane)
-          timeline.setRenaming(lane.id)
+          showLanes(timeline.layout)
+          timeline.layout.showLane(lane)
+          timeline.marks.setRenaming(lane.id)
         },
       },
       {
@@ -230,8 +232,8 @@ export const TIMELINE_COMMANDS = projectCommands([
     id: "lane.clearSolo",
     title: "Clear Solo",
     ...TRACK,
-    isEnabled: (project) => soloed(project).length > 0,
+    isEnabled: (project) => soloed(project.view).length > 0,
     run: (project) =>
-      project.setTracks({ lanes: withLanes(project.tracksView(), soloed(project), { solo: undefined }) }),
+      project.view.setTracks({ lanes: withLanes(project.view.tracks(), soloed(project.view), { solo: undefined }) }),
   },
 ])

@@ -8,7 +8,7 @@ export const TIMELINE: Room = {
     { keys: ["=", "!mod"], command: "timeline.zoomIn", repeat: true },
     { keys: ["+", "!mod"], command: "timeline.zoomIn", repeat: true },
     { keys: ["-", "!mod"], command: "timeline.zoomOut", repeat: true },
-    { keys: ["\\"], command: "timeline.zoomFit", when: ({ place }) => place() === "timeline" },
+    { keys: ["\\"], command: "timeline.zoomFit", when: ({ workplace }) => workplace.place() === "timeline" },
     { keys: ["s", "!mod"], command: "timeline.snap" },
     ...TOOL_KEYS,
   ],

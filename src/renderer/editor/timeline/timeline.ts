@@ -11,8 +11,13 @@ import { createViewport, type Viewport } from "./state/viewport"
  * The timeline of the open project: which lanes there are, what part of them shows, and what is pointed at. Its views,
  * its gestures and the commands that work on lanes share it. What lasts lies beside the project or on this machine.
  */
-export interface Timeline extends Viewport, SceneLanes, ClipNotes, LaneLayout, Marks {
+export interface Timeline {
   project: EditorProject
+  viewport: Viewport
+  lanes: SceneLanes
+  notes: ClipNotes
+  layout: LaneLayout
+  marks: Marks
   /** The elements that places are measured by, once they stand in the page. */
   refs: TimelineRefs
   /** A scene that is put into another one stays one clip. */
@@ -37,11 +42,11 @@ export function createTimeline(project: EditorProject): Timeline {
     refs: {},
     nests: () => display("nest"),
     // Other pages are visits: whoever comes back goes on where they were.
-    ...createViewport(project, latest(project).timeline?.left()),
-    ...lanes,
-    ...createClipNotes(project, lanes),
-    ...createLaneLayout(project, lanes),
-    ...createMarks(project),
+    viewport: createViewport(project, latest(project).timeline?.viewport.left()),
+    lanes,
+    notes: createClipNotes(project, lanes),
+    layout: createLaneLayout(project, lanes),
+    marks: createMarks(project.selection),
   }
   latest(project).timeline = timeline
   return timeline
@@ -49,4 +54,4 @@ export function createTimeline(project: EditorProject): Timeline {
 
 /** The timeline that shows the project; none while its panel doesn't stand. */
 export const timelineOf = (project: EditorProject): Timeline | undefined =>
-  project.timeline() ? latest(project).timeline : undefined
+  project.timeline.view() ? latest(project).timeline : undefined

@@ -133,7 +133,7 @@ function sentenceOf(status: Status): string | undefined {
 }
 
 function stoppedExports(): string {
-  const count = exportJobs({ main: bridge }).all().filter(isRunning).length
+  const count = exportJobs(bridge).all().filter(isRunning).length
   if (count === 0) return ""
   return count === 1
     ? " The export in progress stops and can be started again."

@@ -81,7 +81,7 @@ test("every control of each layout, panel, page and dialog has a name for a scre
     const found = [...(await nameless()), ...(await faint())]
     if (found.length > 0) lacking[place] = found
   }
-  await page.evaluate(() => __pelmorEditor.project()!.setSelection(["index.tsx:dusk"]))
+  await page.evaluate(() => __pelmorEditor.project()!.selection.set(["index.tsx:dusk"]))
   for (const places of ["Panels", "Layouts", "Pages and panels"]) {
     const buttons = await page.$$(`[aria-label="${places}"] button`)
     expect(buttons.length).toBeGreaterThan(4)

@@ -68,5 +68,5 @@ test("a bar is one stop for the Tab key, and the arrow keys go through it", asyn
   }
   await page.focus("[aria-label=Tools] button")
   await press("ArrowDown", "Enter")
-  expect(await page.evaluate(() => __pelmorEditor.project()!.tool())).toBe("trackForward")
+  expect(await page.evaluate(() => __pelmorEditor.project()!.tools.tool())).toBe("trackForward")
 })

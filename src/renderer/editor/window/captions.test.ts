@@ -40,7 +40,7 @@ test("one command captions what is said, and both halves of a cut keep their wor
   const { segments } = JSON.parse(await readFile(join(dirname(file), "assets/transcripts/talk.json"), "utf8"))
   expect(segments[0].words[0]).toMatchObject({ text: "the" })
 
-  await page.evaluate(() => __pelmorEditor.project()!.setTime(9))
+  await page.evaluate(() => __pelmorEditor.project()!.playback.setTime(9))
   await pressKeys(page, "Escape", "Control+b")
   await vi.waitFor(async () => expect((await source()).match(/<captions/g)).toHaveLength(2))
   const [first, second] = Array.from((await source()).matchAll(/follow="(\w+)"/g), ([, id]) => id)
@@ -53,7 +53,7 @@ test("a clip that is cut while it is read gets captions for both halves", async 
     "long.flac": ["-stream_loop", "3", "-i", TWO_VOICES.path],
   })
   await captionSpeech(page)
-  await page.evaluate(() => __pelmorEditor.project()!.setTime(9))
+  await page.evaluate(() => __pelmorEditor.project()!.playback.setTime(9))
   await pressKeys(page, "Control+b")
   await vi.waitFor(async () => expect((await readFile(file, "utf8")).match(/<audio/g)).toHaveLength(2))
   await vi.waitFor(async () => expect((await readFile(file, "utf8")).match(/<captions/g)).toHaveLength(2))
@@ -70,7 +70,7 @@ test.each([
     "talk.mp4": ["-y", "-f", "lavfi", "-i", "testsrc=s=64x36:r=25:d=9", "-i", TWO_VOICES.path, "-shortest"],
     "music.wav": ["-y", "-f", "lavfi", "-i", "sine=d=12"],
   })
-  await page.evaluate((sources) => __pelmorEditor.project()!.setSelection(sources), selected)
+  await page.evaluate((sources) => __pelmorEditor.project()!.selection.set(sources), selected)
   await captionSpeech(page)
   await vi.waitFor(async () => expect(await readFile(file, "utf8")).toContain("<captions"))
   expect((await readFile(file, "utf8")).match(/follow="\w+"/g)).toEqual(['follow="talk"'])

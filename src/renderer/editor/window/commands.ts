@@ -56,14 +56,14 @@ const LAYOUT_COMMANDS = projectCommands([
 
 /** Zooms the timeline or the picture, whichever was pressed last. */
 function zoomFocused(project: EditorProject, factor: number): void {
-  const timeline = project.place() === "timeline" ? timelineOf(project) : undefined
+  const timeline = project.workplace.place() === "timeline" ? timelineOf(project) : undefined
   if (timeline) zoomTimeline(timeline, factor)
   else project.canvas()?.zoomBy(factor)
 }
 
 function fitFocused(project: EditorProject): void {
-  const timeline = project.place() === "timeline" ? timelineOf(project) : undefined
-  if (timeline) timeline.fit()
+  const timeline = project.workplace.place() === "timeline" ? timelineOf(project) : undefined
+  if (timeline) timeline.viewport.fit()
   else project.canvas()?.fit()
 }
 

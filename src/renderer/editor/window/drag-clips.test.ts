@@ -151,13 +151,13 @@ test.each<[string, Drag, string[]]>([
 ])("%s by hand, and back to the first byte", async (_name, gesture, expected) => {
   await drag(gesture)
   await vi.waitFor(async () => expect(await changed()).toEqual(expected))
-  await page.waitForFunction(() => __pelmorEditor.project()!.undoState().canUndo)
+  await page.waitForFunction(() => __pelmorEditor.project()!.edits.undoState().canUndo)
   await page.keyboard.press("v")
   await page.keyboard.down("Control")
   await page.keyboard.press("z")
   await page.keyboard.up("Control")
   await vi.waitFor(async () => expect(await readFile(file, "utf8")).toBe(FILM))
-  await page.waitForFunction(() => !__pelmorEditor.project()!.undoState().canUndo)
+  await page.waitForFunction(() => !__pelmorEditor.project()!.edits.undoState().canUndo)
   await isUntouched()
 })
 
@@ -209,7 +209,7 @@ test("quick hands: a press means what the edit before it brings, and keys edit n
     ]),
   )
   await page.keyboard.press("v")
-  await page.evaluate(() => __pelmorEditor.project()!.undo())
+  await page.evaluate(() => __pelmorEditor.project()!.edits.undo())
   const [grabbed] = await place(5.5)
   await page.mouse.move(grabbed, y)
   await page.mouse.down()
@@ -223,7 +223,7 @@ test("quick hands: a press means what the edit before it brings, and keys edit n
       '<video src="cam.mp4" sourceIn={3} start={12} end={14} />',
     ]),
   )
-  for (let step = 0; step < 2; step++) await page.evaluate(() => __pelmorEditor.project()!.undo())
+  for (let step = 0; step < 2; step++) await page.evaluate(() => __pelmorEditor.project()!.edits.undo())
   expect(await readFile(file, "utf8")).toBe(FILM)
   await isUntouched()
 })
@@ -246,25 +246,26 @@ test("a track shows that it is muted or locked while the pointer is still on the
   // Nor does the level of a locked clip seem to be there for dragging.
   expect(await look('[data-tip^="song.wav"] i', "cursor")).toBe("not-allowed")
   await page.click(`${heads} [aria-label="Unlock track"]`)
-  await page.evaluate(() => __pelmorEditor.project()!.undo())
+  await page.evaluate(() => __pelmorEditor.project()!.edits.undo())
   expect(await readFile(file, "utf8")).toBe(FILM)
-  await page.evaluate(() => __pelmorEditor.project()!.caughtUp())
+  await page.evaluate(() => __pelmorEditor.project()!.edits.caughtUp())
 })
 
 test("an undo leaves clips on their tracks that it doesn't change", async () => {
-  const edit = (...edits: Parameters<EditorProject["edit"]>[0]) =>
+  const edit = (...edits: Parameters<EditorProject["edits"]["write"]>[0]) =>
     page.evaluate(async (edits) => {
       const project = __pelmorEditor.project()!
-      await project.edit(edits)
-      await project.caughtUp()
+      await project.edits.write(edits)
+      await project.edits.caughtUp()
     }, edits)
   const undo = () =>
     page.evaluate(async () => {
       const project = __pelmorEditor.project()!
-      await project.undo()
-      await project.caughtUp()
+      await project.edits.undo()
+      await project.edits.caughtUp()
     })
-  const lane = () => page.evaluate(() => __pelmorEditor.project()!.timeline()!.tracks().lanes.audio["index.tsx:more"])
+  const lane = () =>
+    page.evaluate(() => __pelmorEditor.project()!.timeline.view()!.tracks().lanes.audio["index.tsx:more"])
   await edit({ kind: "insert", parent: "index.tsx:main", jsx: '<audio id="more" src="song.wav" end={9} />' })
   await edit({ kind: "remove", source: "index.tsx:song" })
   await edit({ kind: "set", source: "index.tsx:a", props: { opacity: 0.5 } })
@@ -281,7 +282,7 @@ test("Track Select takes all that follows a click, and a plain click takes one o
     page.evaluate(() =>
       __pelmorEditor
         .project()!
-        .sel()
+        .selection.sources()
         .map((source) => source.split(":")[1]),
     )
   const [x, y] = await place(7)

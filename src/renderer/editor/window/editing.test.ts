@@ -38,7 +38,7 @@ ${lines.join("")}    </scene>
   await page.waitForFunction(() =>
     __pelmorEditor
       .project()
-      ?.audioLanes()
+      ?.timeline.audioLanes()
       .some(({ clips }) => clips.length > 3),
   )
 })
@@ -56,7 +56,7 @@ async function written(): Promise<string[]> {
   return lines.map((line) => line.trim().replace(/(?<= id=")[a-z0-9]{6}(?=")/, (id) => `new${ids.indexOf(id) + 1}`))
 }
 
-const caughtUp = () => page.evaluate(() => __pelmorEditor.project()!.caughtUp())
+const caughtUp = () => page.evaluate(() => __pelmorEditor.project()!.edits.caughtUp())
 
 /** Goes to a time with nothing in hand but these elements. */
 async function at(time: number, ids: readonly string[]): Promise<void> {
@@ -64,8 +64,8 @@ async function at(time: number, ids: readonly string[]): Promise<void> {
   await page.evaluate(
     (time, ids) => {
       const project = __pelmorEditor.project()!
-      project.setSelection(ids.map((id) => `index.tsx:${id}`))
-      project.setTime(time)
+      project.selection.set(ids.map((id) => `index.tsx:${id}`))
+      project.playback.setTime(time)
     },
     time,
     ids,
@@ -224,17 +224,19 @@ test("an arrow key moves what is selected after a press on the picture, and step
   await (await page.waitForSelector("::-p-aria(Mark In)"))!.click()
   await press("Control+z")
   await press("ArrowRight")
-  expect(await page.evaluate(() => [__pelmorEditor.project()!.time(), __pelmorEditor.project()!.sel()])).toEqual([
-    1.04,
-    ["index.tsx:first"],
-  ])
+  expect(
+    await page.evaluate(() => [
+      __pelmorEditor.project()!.playhead.time(),
+      __pelmorEditor.project()!.selection.sources(),
+    ]),
+  ).toEqual([1.04, ["index.tsx:first"]])
   await vi.waitFor(async () => expect(await read()).toBe(source))
 })
 
 test("clips keep their tracks while others go before them", async () => {
   const lanes = () =>
     page.evaluate(() => {
-      const { video, audio } = __pelmorEditor.project()!.timeline()!.tracks().lanes
+      const { video, audio } = __pelmorEditor.project()!.timeline.view()!.tracks().lanes
       return ["c", "d", "late"].map((id) => `${id} ${video[`index.tsx:${id}`]} ${audio[`index.tsx:${id}`]}`)
     })
   await caughtUp()
@@ -268,20 +270,20 @@ test.each([
 test("a track that is too low to show its name is renamed, and what is typed is no command", async () => {
   await caughtUp()
   await at(0, [])
-  await page.evaluate(() => __pelmorEditor.project()!.setLane("V1", { height: 26 }))
+  await page.evaluate(() => __pelmorEditor.project()!.view.setLane("V1", { height: 26 }))
   await press("Control+k")
   await page.keyboard.type("Rename Track")
   await press("Enter")
   await page.waitForFunction(() => document.activeElement?.getAttribute("aria-label") === "Track name")
   await page.keyboard.type("Motion")
   await press("Enter")
-  await page.waitForFunction(() => __pelmorEditor.project()!.laneState("V1").name === "Motion")
+  await page.waitForFunction(() => __pelmorEditor.project()!.view.laneState("V1").name === "Motion")
   expect(await read()).toBe(source)
 })
 
 test("clips are linked beside the source, and undo unlinks them", async () => {
   const links = (expected: string[][]) =>
-    page.waitForFunction((text) => JSON.stringify(__pelmorEditor.project()!.tracksView().links ?? []) === text, {}, JSON.stringify(expected)) // biome-ignore format: one call
+    page.waitForFunction((text) => JSON.stringify(__pelmorEditor.project()!.view.tracks().links ?? []) === text, {}, JSON.stringify(expected)) // biome-ignore format: one call
   await caughtUp()
   await at(0, ["first", "late"])
   await press("Control+l")
@@ -304,7 +306,7 @@ test("what is said while the scene plays lands on the track that recorded it", a
   await at(1, [])
   const [first] = await page.$$('[aria-label="Record a voice-over"]')
   await first!.click()
-  await page.waitForFunction(() => __pelmorEditor.project()!.time() > 1.5)
+  await page.waitForFunction(() => __pelmorEditor.project()!.playhead.time() > 1.5)
   await page.click('[aria-label="Stop voice-over recording"]')
   await vi.waitFor(async () => expect(await read()).not.toBe(source))
   expect(await written()).toEqual([
@@ -314,7 +316,7 @@ test("what is said while the scene plays lands on the track that recorded it", a
   ])
   // The lane of the films' own sound is taken then.
   await page.waitForFunction(() => {
-    const { placed } = __pelmorEditor.project()!.tracksView()
+    const { placed } = __pelmorEditor.project()!.view.tracks()
     return Object.values(placed?.audio ?? {}).includes(3)
   })
   await press("Control+z")

@@ -32,7 +32,7 @@ const film = (color: string) => `export default () => (
   </stage>
 )
 `
-const time = () => page.evaluate(() => __pelmorEditor.project()!.time())
+const time = () => page.evaluate(() => __pelmorEditor.project()!.playhead.time())
 const text = () => page.evaluate(() => document.body.textContent)
 /** The colour in the middle of the picture. */
 const color = () =>
@@ -59,15 +59,18 @@ test("a new project follows its source, plays, and takes edits back", async () =
   await shows("#204080")
 
   await page.click('[aria-label="Play"]')
-  await page.waitForFunction(() => __pelmorEditor.project()!.time() > 0.2)
+  await page.waitForFunction(() => __pelmorEditor.project()!.playhead.time() > 0.2)
   await page.click('[aria-label="Pause"]')
-  const paused = await page.evaluate(() => [__pelmorEditor.project()!.playing(), __pelmorEditor.project()!.time()])
+  const paused = await page.evaluate(() => [
+    __pelmorEditor.project()!.playhead.playing(),
+    __pelmorEditor.project()!.playhead.time(),
+  ])
   await new Promise((later) => setTimeout(later, 100))
-  expect(await page.evaluate(() => [false, __pelmorEditor.project()!.time()])).toEqual(paused)
+  expect(await page.evaluate(() => [false, __pelmorEditor.project()!.playhead.time()])).toEqual(paused)
 
   await page.evaluate(() => {
     const project = __pelmorEditor.project()!
-    return project.setProps(project.node("index.tsx:sky")!, { fill: "#a03030" })
+    return project.edits.setProps(project.picture.node("index.tsx:sky")!, { fill: "#a03030" })
   })
   await shows("#a03030")
   expect(await readFile(file, "utf8")).toContain('fill="#a03030"')
@@ -84,7 +87,10 @@ test("Space plays whatever the mouse has pressed last, and presses the button th
   const bar = '[aria-label="Toggle Secondary Side Bar"]'
   const state = () =>
     page.evaluate(
-      (bar) => [__pelmorEditor.project()!.playing(), document.querySelector(bar)!.getAttribute("aria-pressed")],
+      (bar) => [
+        __pelmorEditor.project()!.playhead.playing(),
+        document.querySelector(bar)!.getAttribute("aria-pressed"),
+      ],
       bar,
     )
   await page.click(bar)
@@ -101,8 +107,8 @@ test("Space plays whatever the mouse has pressed last, and presses the button th
 })
 
 test("no key reaches the film from behind a dialog, or from a field that the search was opened over", async () => {
-  await page.evaluate(() => __pelmorEditor.project()!.setSelection(["index.tsx:sky"]))
-  const steps = () => page.evaluate(() => __pelmorEditor.project()!.undoState().steps.length)
+  await page.evaluate(() => __pelmorEditor.project()!.selection.set(["index.tsx:sky"]))
+  const steps = () => page.evaluate(() => __pelmorEditor.project()!.edits.undoState().steps.length)
   const before = await steps()
   const dialogs = () => page.$$eval("dialog[open]", (open) => open.map((dialog) => dialog.ariaLabel))
   await press("Control+k")
@@ -122,7 +128,7 @@ test("no key reaches the film from behind a dialog, or from a field that the sea
   for (const keys of ["Control+k", "Escape", "Control+k", "Control+k", "Delete"]) await press(keys)
   expect(await page.$eval(name, (field) => field === document.activeElement)).toBe(true)
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
-  await page.evaluate(() => __pelmorEditor.project()!.caughtUp())
+  await page.evaluate(() => __pelmorEditor.project()!.edits.caughtUp())
   expect(await steps()).toBe(before)
 })
 
@@ -131,7 +137,7 @@ test("the picture is drawn though there is something new on every frame", async 
     const project = __pelmorEditor.project()!
     const change = () => {
       requestAnimationFrame(change)
-      project.bump()
+      project.playhead.bump()
     }
     change()
   })
@@ -142,8 +148,8 @@ test("the picture is drawn though there is something new on every frame", async 
 test("sound plays on through a change of the source", async () => {
   const stop = () =>
     page.evaluate(() => {
-      __pelmorEditor.project()!.pause()
-      __pelmorEditor.project()!.setTime(0)
+      __pelmorEditor.project()!.playback.pause()
+      __pelmorEditor.project()!.playback.setTime(0)
     })
   await stop()
   onTestFinished(stop)
@@ -186,7 +192,7 @@ test("sound plays on through a change of the source", async () => {
   onTestFinished(() => void slow.mockRestore())
   await writeFile(file, long("#303030"))
   await shows("#303030")
-  await page.waitForFunction((from) => __pelmorEditor.project()!.time() > from + 0.3, {}, await time())
+  await page.waitForFunction((from) => __pelmorEditor.project()!.playhead.time() > from + 0.3, {}, await time())
   const before = await planned()
   await expect.poll(planned).toBeGreaterThan(before)
   expect(await page.evaluate(() => sounds.broken)).toBe(0)
@@ -199,12 +205,12 @@ test("captions keep the length of their words through a change of the source", a
   await page.waitForFunction(() => {
     const project = __pelmorEditor.project()!
     const end = () => {
-      const words = project.node("index.tsx:words")
-      return words && project.spans()?.get(words)?.end
+      const words = project.picture.node("index.tsx:words")
+      return words && project.picture.spans()?.get(words)?.end
     }
     if (end() !== 2) return false
     globalThis.ends = []
-    project.onMounted(() => ends.push(end()))
+    project.build.onMounted(() => ends.push(end()))
     return true
   })
   await writeFile(file, spoken("#406020"))
@@ -236,11 +242,11 @@ test("a project opens again as it was left", async () => {
   await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
   await page.waitForSelector("canvas")
   await shows("#308030")
-  await page.evaluate(() => __pelmorEditor.project()!.setTime(1.2))
+  await page.evaluate(() => __pelmorEditor.project()!.playback.setTime(1.2))
   await pressKeys(page, "Control+,")
   await page.waitForSelector('[aria-label="Search settings"]')
   await page.reload()
-  await page.waitForFunction(() => __pelmorEditor.project()?.time() === 1.2)
+  await page.waitForFunction(() => __pelmorEditor.project()?.playhead.time() === 1.2)
 })
 
 test("a project that the window ended with is not opened without a question", async () => {
@@ -258,7 +264,7 @@ test("a project that the window ended with is not opened without a question", as
 test("what is being typed is kept when the window closes", async () => {
   const words = `<text id="title" width={1600} height={900} textAlign="center" textBaseline="middle" fontSize={300} color="white" end={4}>Old</text>`
   await writeFile(file, film("#204080").replace("</scene>", `${words}</scene>`))
-  await page.waitForFunction(() => __pelmorEditor.project()!.node("index.tsx:title"))
+  await page.waitForFunction(() => __pelmorEditor.project()!.picture.node("index.tsx:title"))
   await page.click("canvas", { count: 2 })
   await page.waitForSelector('[aria-label="Text"]')
   await page.keyboard.type("New")

@@ -54,7 +54,7 @@ export function startEditor(root: HTMLElement): void {
   addEventListener("pagehide", () => {
     forgetOpening()
     const open = project()
-    if (open) rememberPlayhead(open.id, open.time())
+    if (open) rememberPlayhead(open.id, open.playhead.time())
   })
 }
 

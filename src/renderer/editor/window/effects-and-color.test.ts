@@ -51,31 +51,31 @@ async function pull(selector: string, dx: number, dy: number, end = () => page.m
   await end()
 }
 const written = (text: RegExp) => vi.waitFor(async () => expect(await source()).toMatch(text))
-const caughtUp = () => page.evaluate(() => __pelmorEditor.project()!.caughtUp())
+const caughtUp = () => page.evaluate(() => __pelmorEditor.project()!.edits.caughtUp())
 async function undoAll(): Promise<void> {
   const steps = await page.evaluate(async () => {
-    const { undoState, refreshUndo } = __pelmorEditor.project()!
+    const { undoState, refreshUndo } = __pelmorEditor.project()!.edits
     await refreshUndo()
     return undoState().steps.length
   })
-  for (let i = 0; i < steps; i++) await page.evaluate(() => __pelmorEditor.project()!.undo())
+  for (let i = 0; i < steps; i++) await page.evaluate(() => __pelmorEditor.project()!.edits.undo())
 }
-const goTo = (time: number) => page.evaluate((time) => __pelmorEditor.project()!.setTime(time), time)
+const goTo = (time: number) => page.evaluate((time) => __pelmorEditor.project()!.playback.setTime(time), time)
 /** Of the middle of the picture. */
 const light = () =>
   page.evaluate(() => {
     const project = __pelmorEditor.project()!
     const monitor = project.canvas()!
-    const { x, y, w, h } = monitor.bounds(project.scene()!.source!)!
+    const { x, y, w, h } = monitor.bounds(project.picture.scene()!.source!)!
     const ctx = monitor.frame()!.getContext("2d") as CanvasRenderingContext2D
     return ctx.getImageData(x + w / 2, y + h / 2, 1, 1).data[1]
   })
-const select = (source: string) => page.evaluate((source) => __pelmorEditor.project()!.select(source), source)
+const select = (source: string) => page.evaluate((source) => __pelmorEditor.project()!.selection.select(source), source)
 const live = (source: string, prop: string) =>
   page.evaluate(
     (source, prop) => {
       const project = __pelmorEditor.project()!
-      return project.liveProps(project.node(source)!)[prop]
+      return project.edits.liveProps(project.picture.node(source)!)[prop]
     },
     source,
     prop,
@@ -99,7 +99,7 @@ test("a title is moved in by keyframes, its curve is pulled, and all of it is un
 
   await press(named("Show graphs of Position X"))
   await press(named("Keyframe at 0s"))
-  expect(await page.evaluate(() => __pelmorEditor.project()!.time())).toBe(0)
+  expect(await page.evaluate(() => __pelmorEditor.project()!.playhead.time())).toBe(0)
   await press(named("Keyframe at 0s"), { button: "right" })
   await press(`xpath///*[@role="menuitemcheckbox" or @role="menuitemradio"][contains(., "Bezier")]`)
   await written(/time=\{0\} value=\{100\} id="\w+" easing="cubicBezier\(0.333,0,0.667,1\)"/)

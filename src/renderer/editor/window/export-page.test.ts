@@ -24,7 +24,7 @@ const summary = () => page.$eval("dl", ({ textContent }) => textContent)
 
 test("the Export page keeps what is chosen with the project, and takes no edits that nobody sees", async () => {
   const source = await readFile(join(film, "index.tsx"), "utf8")
-  await page.evaluate(() => __pelmorEditor.project()!.select("index.tsx:music"))
+  await page.evaluate(() => __pelmorEditor.project()!.selection.select("index.tsx:music"))
   await openExportPage()
   await vi.waitFor(async () => expect(await summary()).toContain("1920x1080 · 25 fps · H.264"))
   await pressKeys(page, "Delete", "m", "Control+a")

@@ -64,7 +64,7 @@ test("footage is dropped in, put into the film, renamed while it plays, and all 
   await choose("撮影 2.mp4", "Insert at Playhead")
   await vi.waitFor(async () => expect(await source()).toContain(`src="footage/撮影 2.mp4"`))
   const before = await source()
-  await page.waitForFunction(() => __pelmorEditor.project()!.selectedNodes().length === 1)
+  await page.waitForFunction(() => __pelmorEditor.project()!.selection.nodes().length === 1)
   await choose("撮影 2.mp4", "Rename")
   await page.waitForSelector("[data-row] input:focus")
   await page.keyboard.type("intro")
@@ -85,7 +85,7 @@ test("files are chosen and opened by keys, which then step through what was open
     page.evaluate(() =>
       __pelmorEditor
         .project()!
-        .library.sel()
+        .libraries.own.sel()
         .map((path) => path.slice(8)),
     )
   await page.focus("[aria-label=Files]")
@@ -93,7 +93,7 @@ test("files are chosen and opened by keys, which then step through what was open
   expect(await chosen()).toEqual(["撮影 1.mp4", "撮影 2.mp4"])
   await pressKeys(page, "ArrowRight", "ArrowDown")
   expect(await chosen()).toEqual(["撮影 2.mp4"])
-  expect(await page.evaluate(() => __pelmorEditor.project()!.time())).toBe(0)
+  expect(await page.evaluate(() => __pelmorEditor.project()!.playhead.time())).toBe(0)
   await pressKeys(page, "Control+a")
   expect(await chosen()).toEqual(["撮影 1.mp4", "撮影 2.mp4"])
   await pressKeys(page, "ArrowLeft", "ArrowRight", "Enter")
@@ -106,18 +106,18 @@ test("a new bin takes the name that is typed right away, also in the middle of a
   await page.locator('[aria-label="New Bin"]').click()
   await page.waitForSelector("[data-row] input:focus")
   await page.keyboard.type("Kü")
-  await page.evaluate(() => __pelmorEditor.project()!.library.load())
+  await page.evaluate(() => __pelmorEditor.project()!.libraries.own.load())
   await page.keyboard.type("ste")
   await page.keyboard.press("Enter")
   await vi.waitFor(async () => expect(await names()).toEqual(["Küste", "撮影 1.mp4", "撮影 2.mp4"]))
   await vi.waitFor(async () => expect(await readFile(join(film, "assets.yml"), "utf8")).toContain("name: Küste"))
-  await page.evaluate(() => __pelmorEditor.project()!.undo())
-  await page.evaluate(() => __pelmorEditor.project()!.undo())
+  await page.evaluate(() => __pelmorEditor.project()!.edits.undo())
+  await page.evaluate(() => __pelmorEditor.project()!.edits.undo())
   await vi.waitFor(async () => expect(await names()).toEqual(["撮影 1.mp4", "撮影 2.mp4"]))
 })
 
 test("a name that is being typed stays whole while the file itself is saved anew", async () => {
-  const idOf = () => page.evaluate(() => __pelmorEditor.project()!.library.asset("footage/撮影 1.mp4")?.id)
+  const idOf = () => page.evaluate(() => __pelmorEditor.project()!.libraries.own.asset("footage/撮影 1.mp4")?.id)
   const before = await idOf()
   await choose("撮影 1.mp4", "Rename")
   await page.waitForSelector("[data-row] input:focus")
@@ -135,7 +135,7 @@ test.each(["Picture", "Timeline"])("files of the computer can be dropped on the 
   const { x, y, width, height } = (await target!.boundingBox())!
   await dropFilesAt({ x: x + width / 2, y: y + height / 2 }, "logo.png")
   await vi.waitFor(async () => expect(await source()).toMatch(/<image src="images\/logo[^"]*\.png" start=/))
-  await page.evaluate(() => __pelmorEditor.project()!.undo())
+  await page.evaluate(() => __pelmorEditor.project()!.edits.undo())
   await vi.waitFor(async () => expect(await source()).toBe(before))
 })
 
@@ -148,7 +148,7 @@ test("takes that are dropped together follow one another on one track", async ()
   await dropFilesAt({ x: x + width / 2, y: y + height / 2 }, ...takes)
   const lanes = () =>
     page.evaluate(() => {
-      const { video } = __pelmorEditor.project()!.timeline()!.tracks()
+      const { video } = __pelmorEditor.project()!.timeline.view()!.tracks()
       const clips = video.flatMap(({ clips }, lane) =>
         clips.map(({ node, start, end }) => ({ node, start, end, lane })),
       )
@@ -160,20 +160,22 @@ test("takes that are dropped together follow one another on one track", async ()
     // What they were dropped on may have pushed the first one up.
     expect([followers.length, new Set(followers).size]).toEqual([takes.length - 1, 1])
   })
-  await page.evaluate(() => __pelmorEditor.project()!.undo())
+  await page.evaluate(() => __pelmorEditor.project()!.edits.undo())
   await vi.waitFor(async () => expect(await source()).toBe(before))
 })
 
 test("files that are dropped on a bin go into it, and the list stays where it was scrolled to", async () => {
   for (let take = 10; take < 40; take++) await copyFile(join(card, "撮影 2.mp4"), join(film, "assets", `${take}.mp4`))
-  await page.evaluate(() => __pelmorEditor.project()!.library.changeBins({ kind: "create", id: "day", name: "Day 1" }))
+  await page.evaluate(() =>
+    __pelmorEditor.project()!.libraries.own.changeBins({ kind: "create", id: "day", name: "Day 1" }),
+  )
   const bin = await page.waitForSelector('[data-row="bin:day"]')
   const { x, y, width, height } = (await bin!.boundingBox())!
   await dropFilesAt({ x: x + width / 2, y: y + height / 2 }, "logo.png")
   await page.waitForFunction(() =>
     __pelmorEditor
       .project()!
-      .library.assets()
+      .libraries.own.assets()
       .some(({ bin }) => bin === "day"),
   )
 
@@ -181,7 +183,7 @@ test("files that are dropped on a bin go into it, and the list stays where it wa
     page.$eval("[aria-label=Files]", (list, top) => (list.scrollTop = top ?? list.scrollTop), top)
   await vi.waitFor(async () => expect(await scrollTo(60)).toBe(60))
   await copyFile(join(card, "撮影 2.mp4"), join(film, "assets", "late.mp4"))
-  await page.waitForFunction(() => __pelmorEditor.project()!.library.asset("late.mp4"))
+  await page.waitForFunction(() => __pelmorEditor.project()!.libraries.own.asset("late.mp4"))
   expect(await scrollTo()).toBe(60)
 })
 
@@ -200,9 +202,9 @@ test("a double click on captions that the film has goes to them, and adds no sec
   await dropFiles("words.srt")
   const captions = async () => (await source()).match(/words\.srt/g)?.length
   await row("words").click({ count: 2 })
-  const isSelected = () => __pelmorEditor.project()!.selectedNodes()[0]?.tag === "captions"
+  const isSelected = () => __pelmorEditor.project()!.selection.nodes()[0]?.tag === "captions"
   await page.waitForFunction(isSelected)
-  await page.evaluate(() => __pelmorEditor.project()!.setSelection([]))
+  await page.evaluate(() => __pelmorEditor.project()!.selection.set([]))
   await row("words").click({ count: 2 })
   await page.waitForFunction(isSelected)
   expect(await captions()).toBe(1)

@@ -61,7 +61,7 @@ test("a folder of footage that is dropped on the page becomes a project of its s
     /Match footage540 × 960Matches Harbour\.mp4\..*Match footage \(25 fps\)/,
   )
   await page.keyboard.press("Enter")
-  await page.waitForFunction(() => __pelmorEditor.project()?.library.assets().length === 1)
+  await page.waitForFunction(() => __pelmorEditor.project()?.libraries.own.assets().length === 1)
   const source = await readFile(join(record("Harbour").dir, "index.tsx"), "utf8")
   expect(source).toContain('name="Main" width={540} height={960} fill="black"')
   // A frame that fits this film is no choice for the next one.

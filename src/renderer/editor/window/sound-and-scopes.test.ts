@@ -31,7 +31,7 @@ beforeAll(async () => {
   const tone = ["-f", "lavfi", "-i", `aevalsrc=exprs=${side}|${side}:s=48000:d=60`, "-c:a", "pcm_f32le"]
   ;({ page, file } = await editor.openFilm(FILM, { "tone.wav": tone }))
   await page.setViewport({ width: 1440, height: 900 })
-  await page.waitForFunction(() => __pelmorEditor.project()?.audioLanes()[0]?.clips.length === 2)
+  await page.waitForFunction(() => __pelmorEditor.project()?.timeline.audioLanes()[0]?.clips.length === 2)
 })
 afterAll(() => editor.close())
 
@@ -53,17 +53,17 @@ test("colour bars light up in their boxes of the vectorscope, and go dark when t
       )
     }, spots)
   await vi.waitFor(async () => expect(Math.min(...(await light()))).toBeGreaterThan(100))
-  await page.evaluate(() => __pelmorEditor.project()!.setTime(57))
+  await page.evaluate(() => __pelmorEditor.project()!.playback.setTime(57))
   await vi.waitFor(async () => expect(Math.max(...(await light()))).toBeLessThan(50))
 })
 
 test("the meters read a tone as loud as it is, and nothing once it stops", async () => {
   const readout = () => page.$eval(`[aria-label="Audio meters"] dl`, ({ textContent }) => textContent)
-  const pause = () => page.evaluate(() => __pelmorEditor.project()!.pause())
+  const pause = () => page.evaluate(() => __pelmorEditor.project()!.playback.pause())
   onTestFinished(pause)
   await vi.waitFor(async () => expect(await readout()).toBe("M- LUFSS- LUFSI- LUFSTP- dBTP"))
-  await page.evaluate(() => __pelmorEditor.project()!.setTime(0))
-  await page.evaluate(() => __pelmorEditor.project()!.play())
+  await page.evaluate(() => __pelmorEditor.project()!.playback.setTime(0))
+  await page.evaluate(() => __pelmorEditor.project()!.playback.play())
   // A busy machine leaves gaps in the sound, at whose edges the true peak, which is held, rises.
   await vi.waitFor(async () => expect(await readout()).toMatch(/^M-23\.0 .*TP-2[0-3]\.\d dBTP$/), { interval: 100 })
   await pause()
@@ -71,7 +71,7 @@ test("the meters read a tone as loud as it is, and nothing once it stops", async
 })
 
 test("a lane's fader writes all its clips once it is let go, and nothing on Escape", async () => {
-  await page.evaluate(() => __pelmorEditor.project()!.setTime(0))
+  await page.evaluate(() => __pelmorEditor.project()!.playback.setTime(0))
   const before = await readFile(file, "utf8")
   await page.keyboard.down("Shift")
   await page.keyboard.press("6")

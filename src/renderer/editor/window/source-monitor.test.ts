@@ -33,7 +33,7 @@ beforeAll(async () => {
   const camera = ["-f", "lavfi", "-i", "color=red:s=64x36:d=2", "-c:v", "prores_ks"]
   ;({ page, file } = await editor.openFilm(source, { ...Object.fromEntries(takes), "camera.mov": camera }))
   await page.setViewport({ width: 1440, height: 900 })
-  await page.waitForFunction(() => __pelmorEditor.project()!.library.assets().length === 7)
+  await page.waitForFunction(() => __pelmorEditor.project()!.libraries.own.assets().length === 7)
 })
 afterAll(() => editor.close())
 
@@ -49,10 +49,10 @@ async function clips(): Promise<string[]> {
     .map((line) => line.trim().replace(/ id="[a-z0-9]{6}"/, ""))
 }
 
-const steps = () => page.evaluate(() => __pelmorEditor.project()!.undoState().steps)
-const caughtUp = () => page.evaluate(() => __pelmorEditor.project()!.caughtUp())
-const goTo = (time: number) => page.evaluate((time) => __pelmorEditor.project()!.setTime(time), time)
-const time = () => page.evaluate(() => __pelmorEditor.project()!.time())
+const steps = () => page.evaluate(() => __pelmorEditor.project()!.edits.undoState().steps)
+const caughtUp = () => page.evaluate(() => __pelmorEditor.project()!.edits.caughtUp())
+const goTo = (time: number) => page.evaluate((time) => __pelmorEditor.project()!.playback.setTime(time), time)
+const time = () => page.evaluate(() => __pelmorEditor.project()!.playhead.time())
 
 /** Whoever knows the keys goes on at once, before the file has been found. */
 async function open(name: string): Promise<void> {
@@ -99,7 +99,7 @@ test("a minute of film is cut out of five recordings with the keyboard alone, on
 async function show(scene: string, above = ""): Promise<void> {
   await writeFile(file, `${above}${HEAD}\n${scene}\n${FOOT}`)
   const last = [...scene.matchAll(/ id="(\w+)"/g)].at(-1)![1]!
-  await page.waitForFunction((id) => __pelmorEditor.project()!.node(`index.tsx:${id}`), {}, last)
+  await page.waitForFunction((id) => __pelmorEditor.project()!.picture.node(`index.tsx:${id}`), {}, last)
   await caughtUp()
 }
 
@@ -145,7 +145,7 @@ test("undo takes back the last edit that was asked for, however quickly the keys
   await press(",")
   await open("take2.mp4")
   await press(",", "Control+z")
-  await page.waitForFunction(() => __pelmorEditor.project()!.undoState().redoSteps.length === 1)
+  await page.waitForFunction(() => __pelmorEditor.project()!.edits.undoState().redoSteps.length === 1)
   await caughtUp()
   expect(await steps()).toEqual([...before, "Insert take1.mp4"])
 })
@@ -197,7 +197,7 @@ test("a scene lands as one clip or as clips of their own, cut to the range; capt
     "</group>",
   ])
   await caughtUp()
-  expect(await page.evaluate(() => __pelmorEditor.project()!.spans()!.issues.length)).toBe(0)
+  expect(await page.evaluate(() => __pelmorEditor.project()!.picture.spans()!.issues.length)).toBe(0)
   await press("Control+z")
   await written([first])
 

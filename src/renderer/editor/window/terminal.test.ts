@@ -40,7 +40,7 @@ test("the shell hears every key, shows the end of a flood at once, and stays whi
   await type(" m")
   await shows(/\^O.*m/)
   await pressKeys(page, "Control+c")
-  expect(await page.evaluate(() => __pelmorEditor.project()!.undoState().undoLabel)).toBeUndefined()
+  expect(await page.evaluate(() => __pelmorEditor.project()!.edits.undoState().undoLabel)).toBeUndefined()
 
   await type("seq 2000000; echo the en''d")
   await shows(/2000000\s*the end/)

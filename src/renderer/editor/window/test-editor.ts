@@ -74,7 +74,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
     if (!project) return page
     line.send("app:show-project", [project])
     await page.waitForFunction(
-      (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.duration(),
+      (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.picture.duration(),
       {},
       project,
     )

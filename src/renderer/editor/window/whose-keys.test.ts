@@ -31,11 +31,11 @@ beforeAll(async () => {
 })
 afterAll(() => editor.close())
 
-beforeEach(() => page.evaluate(() => __pelmorEditor.project()!.setSelection(["index.tsx:title"])))
+beforeEach(() => page.evaluate(() => __pelmorEditor.project()!.selection.set(["index.tsx:title"])))
 
 const press = (...keys: string[]) => pressKeys(page, ...keys)
 const click = (selector: string) => page.locator(selector).click()
-const selected = () => page.evaluate(() => __pelmorEditor.project()!.sel())
+const selected = () => page.evaluate(() => __pelmorEditor.project()!.selection.sources())
 const selectedText = () => page.evaluate(() => getSelection()!.toString())
 const focused = () => page.evaluate(() => document.activeElement!.textContent)
 

@@ -23,7 +23,7 @@ test("a clip that is cut takes the captions along that follow it", async () => {
   asked["project:serialize"] = vi.fn(async (_id, sources) => sources.map((source: string) => ({ source, jsx: source })))
   await project.load()
   await settled()
-  project.select("index.tsx:talk")
+  project.selection.select("index.tsx:talk")
   await cut(project)
   const taken = ["index.tsx:talk", "index.tsx:words-talk"]
   expect(clipboard.items.map(({ jsx }) => jsx)).toEqual(taken)
@@ -39,7 +39,7 @@ test("the look that was copied of one clip goes to the clips that are selected, 
   await project.load()
   await settled()
   clipboard.items = ["effect", "colorGrade"].map((tag) => ({ jsx: `<${tag} />`, tag, file: "index.tsx", ends: false }))
-  project.setSelection(["index.tsx:a", "index.tsx:b"])
+  project.selection.set(["index.tsx:a", "index.tsx:b"])
   await paste(project)
   const [, edits] = asked["project:apply-edits"]!.mock.lastCall!
   expect(edits).toMatchObject([
@@ -72,16 +72,16 @@ test("a group that is copied is pasted beside itself, again and again, and other
     await paste(project)
     return asked["project:apply-edits"]!.mock.lastCall![1][0].parent
   }
-  project.select("index.tsx:names")
+  project.selection.select("index.tsx:names")
   await copy(project)
-  expect([await pastedInto(), project.sel(), await pastedInto()]).toEqual([
+  expect([await pastedInto(), project.selection.sources(), await pastedInto()]).toEqual([
     "index.tsx:main",
     ["index.tsx:copy"],
     "index.tsx:main",
   ])
-  project.select("index.tsx:title")
+  project.selection.select("index.tsx:title")
   await copy(project)
-  project.select("index.tsx:names")
+  project.selection.select("index.tsx:names")
   expect(await pastedInto()).toBe("index.tsx:names")
 })
 
@@ -93,7 +93,7 @@ test("a title that is copied out of a group lasts as long as the group showed it
   asked["project:serialize"] = vi.fn(async () => [{ jsx: "<text />" }])
   await project.load()
   await settled()
-  project.select("index.tsx:title")
+  project.selection.select("index.tsx:title")
   await copy(project)
   expect(clipboard.items).toMatchObject([{ span: [4, 5], ends: true }])
 })
@@ -123,16 +123,16 @@ test("keyframes that are copied come to the playhead, where another one makes wa
     await paste(project)
     return asked["project:apply-edits"]!.mock.lastCall![1]
   }
-  project.setSelection(["index.tsx:k1", "index.tsx:k2"])
+  project.selection.set(["index.tsx:k1", "index.tsx:k2"])
   await copy(project)
   expect(toast()?.text).toBe("Copied 2 keyframes")
-  project.setTime(2)
+  project.playback.setTime(2)
   expect(await pasted()).toMatchObject([
     { kind: "insert", parent: "index.tsx:track", props: { time: 2 } },
     { kind: "remove", source: "index.tsx:k3" },
     { kind: "insert", parent: "index.tsx:track", props: { time: 3 } },
   ])
-  project.select("index.tsx:b")
+  project.selection.select("index.tsx:b")
   const [track, ...keys] = await pasted()
   expect(track).toMatchObject({ kind: "insert", parent: "index.tsx:b", tag: "keyframeTrack", props: { property: "x" } })
   expect(keys).toMatchObject([2, 3].map((time) => ({ kind: "insert", parent: track.source, props: { time } })))
@@ -147,9 +147,9 @@ test("commands for clips leave keyframes alone, and what belongs to a clip stays
   })
   await project.load()
   await settled()
-  project.setSelection(["index.tsx:blur", "index.tsx:glow"])
+  project.selection.set(["index.tsx:blur", "index.tsx:glow"])
   for (const act of [group, toggleLink]) await act(project)
-  project.setSelection(["index.tsx:k1", "index.tsx:k2"])
+  project.selection.set(["index.tsx:k1", "index.tsx:k2"])
   for (const act of [group, toggleHidden, toggleLink, duplicate]) await act(project)
   await arrange(project, false)
   expect(asked["project:apply-edits"]).not.toHaveBeenCalled()

@@ -6,6 +6,7 @@ import { countedClips } from "../../elements/counted"
 import { planClearKeys } from "../../lanes/keyframes/key-edits"
 import { inPaintOrder } from "../../lanes/landing/paint-order"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import { notify } from "../../ui/toast"
 import { selectedElements, unlocked } from "../selection/selected"
 import { sourceTexts } from "../source-text"
@@ -16,31 +17,31 @@ export async function copy(project: EditorProject): Promise<void> {
 }
 
 export async function cut(project: EditorProject): Promise<void> {
-  const nodes = unlocked(project, selectedElements(project))
+  const nodes = unlocked(project.timeline, selectedElements(project))
   // They go with their clip, and come back with it.
   const taken = await take(project, [...new Set([...nodes, ...nodes.flatMap(captionsOf)])])
   if (!taken) return
-  project.select(null)
+  project.selection.select(null)
   const gone = taken.map(({ node }) => node)
   const others = gone.filter(({ tag }) => tag !== "keyframe")
   const edits = others.map(({ source }): RemoveEdit => ({ kind: "remove", source: source! }))
   const keys = planClearKeys(gone.filter(({ tag }) => tag === "keyframe"))
-  await project.edit([...edits, ...keys], undefined, `Cut ${countedClips(clipboard.items)}`)
+  await project.edits.write([...edits, ...keys], undefined, `Cut ${countedClips(clipboard.items)}`)
 }
 
 /** Puts the elements on the clipboard, with what paints first as the first; other programs get their text. */
 async function take(project: EditorProject, nodes: ReturnType<typeof selectedElements>) {
   const copied = await sourceTexts(project, inPaintOrder(nodes))
   if (copied.length === 0) return undefined
-  clipboard.items = copied.map((each) => clipboardItem(each, seenSpan(project, each.node)))
+  clipboard.items = copied.map((each) => clipboardItem(each, seenSpan(project.picture, each.node)))
   clipboard.twins = new Set(copied.map(({ node }) => node.source!))
   navigator.clipboard.writeText(copied.map(({ jsx }) => jsx).join("\n")).catch(() => {})
   return copied
 }
 
 /** When it plays, up to the end of what holds it. */
-function seenSpan(project: EditorProject, node: SceneNode): [start: number, end: number] | undefined {
-  const span = project.sceneSpan(node)
-  const [, end] = project.playedSpan(node) ?? []
+function seenSpan(picture: Picture, node: SceneNode): [start: number, end: number] | undefined {
+  const span = picture.sceneSpan(node)
+  const [, end] = picture.playedSpan(node) ?? []
   return span && end !== undefined && end > span[0] ? [span[0], end] : span
 }

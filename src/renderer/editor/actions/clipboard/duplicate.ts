@@ -11,8 +11,8 @@ export async function duplicate(project: EditorProject): Promise<void> {
   const placed = selectedElements(project).filter(({ tag, parent }) => tag !== "keyframe" && parent?.source)
   const copied = await sourceTexts(project, placed)
   const label = `Duplicate ${countedClips(copied.map(({ node }) => node))}`
-  const result = await project.edit(planDuplicate(copied), undefined, label)
+  const result = await project.edits.write(planDuplicate(copied), undefined, label)
   if (!result) return
-  project.setSelection(landed(result))
-  void project.timeline()?.showSelected()
+  project.selection.set(landed(result))
+  void project.timeline.view()?.showSelected()
 }

@@ -17,7 +17,7 @@ import { clipAtWork, partAt } from "../selection/clip-at-work"
 
 export async function pasteKeys(project: EditorProject, items: readonly ClipboardItem[], time: number): Promise<void> {
   const keys = items.filter(({ key }) => key)
-  const from = project.node(keys[0]!.key!.owner)
+  const from = project.picture.node(keys[0]!.key!.owner)
   const clip = clipAtWork(project, () => true) ?? clipOf(from)
   if (!clip) {
     notify("Select a clip to paste keyframes to.")
@@ -26,14 +26,14 @@ export async function pasteKeys(project: EditorProject, items: readonly Clipboar
   const whole = wholeClip(clip)
   // Those of an effect go back to it, as other clips may not have one like it.
   const ownerOf = (address: Address) => {
-    const owner = project.node(address)
+    const owner = project.picture.node(address)
     return owner && clipOf(owner) !== owner ? owner : whole
   }
   // The keyframes of a cut clip are on the clocks of its parts.
   const played = (isCut(whole) && partAt(project, cutParts(whole), () => time)) || clip
-  const edits = planPasteKeys(keys, ownerOf, project.playheadOn(played, time))
+  const edits = planPasteKeys(keys, ownerOf, project.picture.playheadOn(played, time))
   const result = await writeTo(project, clip, edits, `Paste ${countedClips(keys)}`)
-  if (result) project.setSelection(edits.flatMap((edit) => (isKey(edit) ? (result.ids[edit.source!] ?? []) : [])))
+  if (result) project.selection.set(edits.flatMap((edit) => (isKey(edit) ? (result.ids[edit.source!] ?? []) : [])))
 }
 
 const isKey = (edit: Edit): edit is Extract<Edit, { kind: "insert" }> =>

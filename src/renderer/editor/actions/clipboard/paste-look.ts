@@ -19,9 +19,9 @@ export async function pasteLook(
   items: readonly ClipboardItem[],
   clips: readonly SceneNode[],
 ): Promise<void> {
-  const free = [...new Set(unlocked(project, clips).map(wholeClip))]
+  const free = [...new Set(unlocked(project.timeline, clips).map(wholeClip))]
   if (free.length === 0) return
-  await project.edit(
+  await project.edits.write(
     free.flatMap((clip) => planLook(items, clip)),
     undefined,
     `Paste look to ${countedClips(free)}`,

@@ -18,7 +18,7 @@ import { pasteKeys } from "./paste-keys"
 import { isLook, pasteLook } from "./paste-look"
 
 /** Puts what was copied at the playhead, into the container that is selected or beside the element that is. */
-export async function paste(project: EditorProject, time = project.time()): Promise<void> {
+export async function paste(project: EditorProject, time = project.playhead.time()): Promise<void> {
   const { items } = clipboard
   if (items.some(({ key }) => key)) {
     await pasteKeys(project, items, time)
@@ -28,7 +28,7 @@ export async function paste(project: EditorProject, time = project.time()): Prom
     notify("Nothing to paste")
     return
   }
-  const world = project.mount()?.world
+  const world = project.picture.mount()?.world
   const stage = world?.stage?.source
   if (!world || !stage) {
     notify("Nothing to insert into. Open a project first.", "error")
@@ -51,23 +51,23 @@ export async function paste(project: EditorProject, time = project.time()): Prom
     scenes: world.scenes(),
     place: place ?? { parent: stage },
     timeline: place && timelineAt(project, place),
-    hasClip: (id) => hasClip(place && project.node(place.parent), id),
+    hasClip: (id) => hasClip(place && project.picture.node(place.parent), id),
   }
   const pasted = planPaste(items, target, time)
   if ("error" in pasted) {
     notify(pasted.error, "error")
     return
   }
-  const result = await project.edit(pasted.edits, undefined, `Paste ${countedClips(items)}`)
+  const result = await project.edits.write(pasted.edits, undefined, `Paste ${countedClips(items)}`)
   if (!result) return
   settle(project, result, pasted.edits, pasted.landed, time, pasted.end)
   noteTwins(result)
 }
 
 /** Opens time at the playhead for what was copied. */
-export async function pasteInsert(project: EditorProject, time = project.time()): Promise<void> {
-  const timeline = project.timeline()
-  const scene = project.scene()?.source
+export async function pasteInsert(project: EditorProject, time = project.playhead.time()): Promise<void> {
+  const timeline = project.timeline.view()
+  const scene = project.picture.scene()?.source
   if (!timeline || !scene) return
   const items = clipboard.items.filter(({ tag }) => tag !== "scene" && !STYLE_TAGS.has(tag) && !PAINT_TAGS.has(tag))
   if (items.length === 0) {
@@ -75,8 +75,8 @@ export async function pasteInsert(project: EditorProject, time = project.time())
     return
   }
   const at = frameOrCut(project, time)
-  const shown = { tracks: timeline.tracks(), view: project.tracksView(), fps: project.fps() }
-  const isBeside = (id: string) => hasClip(project.scene(), id)
+  const shown = { tracks: timeline.tracks(), view: project.view.tracks(), fps: project.picture.fps() }
+  const isBeside = (id: string) => hasClip(project.picture.scene(), id)
   const { plan, inserts, landed } = planPasteInsert(timeline.model(), items, scene, at, shown, isBeside)
   const result = await writeCuts(project, plan, `Paste insert ${counted(items.length, "element")}`, inserts)
   if (!result) return
@@ -97,15 +97,15 @@ function placeToPaste(project: EditorProject): Placement | undefined {
   if (last && parent && parent.tag !== "stage") {
     return parent.source === undefined ? undefined : { parent: parent.source, after: wholeClip(last).source }
   }
-  const scene = project.scene()?.source
+  const scene = project.picture.scene()?.source
   return scene === undefined ? undefined : { parent: scene }
 }
 
 /** What is pasted into the scene on show itself lands on its lanes. */
 function timelineAt(project: EditorProject, { parent }: Placement): PasteTarget["timeline"] {
-  const timeline = project.timeline()
-  if (!timeline || parent !== project.scene()?.source) return undefined
-  return { tracks: timeline.tracks(), view: project.tracksView(), fps: project.fps() }
+  const timeline = project.timeline.view()
+  if (!timeline || parent !== project.picture.scene()?.source) return undefined
+  return { tracks: timeline.tracks(), view: project.view.tracks(), fps: project.picture.fps() }
 }
 
 const hasClip = (parent: SceneNode | undefined, id: string) =>
@@ -122,12 +122,12 @@ export function settle(
 ): void {
   const sources = inserts.flatMap(({ source }) => ids[source!] ?? [])
   if (sources.length === 0) return
-  project.setSelection(sources)
+  project.selection.set(sources)
   const placed = landed.flatMap((each) => {
     const source = ids[each.source]
     return source === undefined ? [] : { ...each, source }
   })
-  if (placed.length > 0) project.setTracks({ placed: placeNew(project.tracksView().placed, placed) })
+  if (placed.length > 0) project.view.setTracks({ placed: placeNew(project.view.tracks().placed, placed) })
   if (end !== undefined) carryPlayhead(project, time, end)
-  void project.timeline()?.showSelected()
+  void project.timeline.view()?.showSelected()
 }

@@ -6,8 +6,8 @@ import type { EditorProject } from "../../project/editor-project"
  * that follows its footage can change its rate with a new clip, and its cuts then lie between frames.
  */
 export function frameOrCut(project: EditorProject, time: number): number {
-  const clips = project.timeline()?.model().clips ?? []
-  return cutWithin(clips, time, 0.5 / project.fps()) ?? project.snap(time)
+  const clips = project.timeline.view()?.model().clips ?? []
+  return cutWithin(clips, time, 0.5 / project.picture.fps()) ?? project.picture.snap(time)
 }
 
 /** The start or end of a clip that is nearest to a time, and no further away than this. */

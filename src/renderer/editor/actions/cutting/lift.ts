@@ -26,12 +26,12 @@ export async function lift(project: EditorProject): Promise<void> {
 }
 
 /** Closes the time, and a work area that marked it is done with. */
-export async function extract(project: EditorProject, time = project.time()): Promise<void> {
+export async function extract(project: EditorProject, time = project.playhead.time()): Promise<void> {
   const marked = markedRange(project)
   if (!marked) return
   const { ctx, range, lanes } = marked
   const items = await itemsIn(project, ctx, range, lanes)
-  const { source, props } = project.scene()!
+  const { source, props } = project.picture.scene()!
   const clearing = source && props.workarea ? [{ kind: "set" as const, source, props: { workarea: undefined } }] : []
   if (!(await writeCuts(project, planExtract(ctx, range, lanes), "Extract", clearing))) return
   keep(items)
@@ -46,12 +46,12 @@ interface Marked {
 
 /** The work area on the targeted lanes, or what the selected clips cover on theirs. */
 function markedRange(project: EditorProject): Marked | undefined {
-  const timeline = project.timeline()
-  const scene = project.scene()
+  const timeline = project.timeline.view()
+  const scene = project.picture.scene()
   if (!timeline || !scene) return undefined
   const ctx = timeline.model()
-  const clips = selectedClips(project, ctx)
-  const [start, end] = project.workarea()
+  const clips = selectedClips(project.selection, ctx)
+  const [start, end] = project.picture.workarea()
   const hasWorkArea = Boolean(scene.props.workarea)
   const range = hasWorkArea ? { start, end } : hullOf(clips)
   if (!range) {
@@ -74,11 +74,11 @@ async function itemsIn(
   lanes: ReadonlySet<string>,
 ): Promise<ClipboardItem[]> {
   const pieces = new Map(rangePieces(ctx, range, lanes).map((piece) => [piece.clip.source, piece]))
-  const nodes = [...pieces.keys()].flatMap((source) => project.node(source!) ?? [])
+  const nodes = [...pieces.keys()].flatMap((source) => project.picture.node(source!) ?? [])
   const copied = await sourceTexts(project, [...nodes, ...nodes.flatMap(captionsOf)])
   return copied.map((each) => {
     const piece = pieces.get(each.node.source)
-    return piece ? pieceItem(piece, each.jsx) : clipboardItem(each, project.sceneSpan(each.node))
+    return piece ? pieceItem(piece, each.jsx) : clipboardItem(each, project.picture.sceneSpan(each.node))
   })
 }
 

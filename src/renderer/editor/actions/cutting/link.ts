@@ -7,26 +7,31 @@ import { addLink, dropLink, type Links, linkedWith } from "../../cuts/sound/link
 import { canMerge, planMerge, planUnlinks, wholeClip } from "../../cuts/sound/unlink"
 import { type Clip, keyOf, type TracksView } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
+import type { TimelineLink } from "../../project/view/timeline-link"
 import { notify } from "../../ui/toast"
 import { selectedWholes, unlocked } from "../selection/selected"
 
 /** Whether one of the selected clips is linked: to its own sound, or to other clips. */
 export function canUnlink(project: EditorProject): boolean {
-  const { links } = project.tracksView()
+  const { links } = project.view.tracks()
   const selected = selectedWholes(project)
-  return selected.some(({ source }) => linkedWith(links, source!).length > 1) || sounding(project, selected).length > 0
+  return (
+    selected.some(({ source }) => linkedWith(links, source!).length > 1) ||
+    sounding(project.timeline, selected).length > 0
+  )
 }
 
 export const toggleLink = (project: EditorProject) => (canUnlink(project) ? unlink(project) : link(project))
 
 async function unlink(project: EditorProject): Promise<void> {
-  const timeline = project.timeline()
-  const scene = project.scene()?.source
+  const timeline = project.timeline.view()
+  const scene = project.picture.scene()?.source
   if (!timeline || !scene) return
-  const nodes = unlocked(project, selectedWholes(project))
-  const videos = sounding(project, nodes)
+  const nodes = unlocked(project.timeline, selectedWholes(project))
+  const videos = sounding(project.timeline, nodes)
   if (isRefused(project, videos)) return
-  const view = project.tracksView()
+  const view = project.view.tracks()
   const { edits, sounds, placed } = planUnlinks(videos, timeline.tracks(), view.placed)
   const sources = nodes.map(({ source }) => source!)
   const links = dropLink(view.links, sources)
@@ -36,55 +41,56 @@ async function unlink(project: EditorProject): Promise<void> {
     return
   }
   const tracks = { ...view, links, placed }
-  if (await project.edit([...edits, setTracks(scene, tracks)], undefined, "Unlink")) {
-    project.setSelection([...sources, ...sounds])
+  if (await project.edits.write([...edits, setTracks(scene, tracks)], undefined, "Unlink")) {
+    project.selection.set([...sources, ...sounds])
   }
 }
 
 /** Shows the groups before they are written, as no build follows. */
 async function writeLinks(project: EditorProject, scene: string, links: Links, label: string): Promise<void> {
-  const before = project.tracksView().links
-  const tracks = project.stageTracks({ links })
-  if (!(await project.edit([setTracks(scene, tracks)], undefined, label))) project.stageTracks({ links: before })
+  const before = project.view.tracks().links
+  const tracks = project.view.stageTracks({ links })
+  if (!(await project.edits.write([setTracks(scene, tracks)], undefined, label)))
+    project.view.stageTracks({ links: before })
 }
 
 async function link(project: EditorProject): Promise<void> {
-  const scene = project.scene()?.source
+  const scene = project.picture.scene()?.source
   if (!scene) return
   const nodes = selectedWholes(project)
   if (nodes.length < 2) {
     notify("Select two or more clips to link.")
     return
   }
-  if (nodes.some(project.isLocked)) {
+  if (nodes.some(project.timeline.isLocked)) {
     notify(LOCK_HINT, "error")
     return
   }
-  const pair = apart(project, nodes)
+  const pair = apart(project.picture, nodes)
   if (pair) {
-    await project.edit(planMerge(...pair), undefined, "Link")
+    await project.edits.write(planMerge(...pair), undefined, "Link")
     return
   }
   const links = addLink(
-    project.tracksView().links,
+    project.view.tracks().links,
     nodes.map(({ source }) => source!),
   )
   await writeLinks(project, scene, links, "Link")
 }
 
 /** The one video and its sound that are selected, if nothing else is and they still play the same. */
-function apart(project: EditorProject, nodes: readonly SceneNode[]): [video: SceneNode, audio: SceneNode] | undefined {
+function apart(picture: Picture, nodes: readonly SceneNode[]): [video: SceneNode, audio: SceneNode] | undefined {
   const elements = [...new Set(nodes.map(wholeClip))]
   const video = elements.find(({ tag, props }) => tag === "video" && props.muted)
   const audio = elements.find(({ tag }) => tag === "audio")
   if (elements.length !== 2 || !video || !audio) return undefined
-  return canMerge(video, audio, (node) => project.spans()?.get(node)) ? [video, audio] : undefined
+  return canMerge(video, audio, (node) => picture.spans()?.get(node)) ? [video, audio] : undefined
 }
 
 /** One side of a video with sound goes away from the other, by so many seconds of the scene. */
 export async function detach(project: EditorProject, { node, side }: Clip, seconds: number): Promise<void> {
-  const timeline = project.timeline()
-  const scene = project.scene()?.source
+  const timeline = project.timeline.view()
+  const scene = project.picture.scene()?.source
   const clip = timeline?.model().clips.find(({ source }) => source !== undefined && source === node.source)
   if (!timeline || !scene || !clip || !node.parent?.source) return
   const hint = blocked(clip) ?? (clip.placed ? SYNC_HINT : undefined)
@@ -92,17 +98,17 @@ export async function detach(project: EditorProject, { node, side }: Clip, secon
     notify(hint, "error")
     return
   }
-  const view = project.tracksView()
+  const view = project.view.tracks()
   const by = seconds * clip.scale
   const isSound = side === "audio"
   const away = isSound ? { soundBy: by } : { pictureBy: by }
   const { edits, sounds, placed } = planUnlinks([node], timeline.tracks(), view.placed, away)
-  const result = await project.edit(
+  const result = await project.edits.write(
     [...edits, setTracks(scene, { ...view, placed })],
     undefined,
     "Unlink and move clip",
   )
-  if (result) project.setSelection(isSound ? sounds : [wholeClip(node).source])
+  if (result) project.selection.set(isSound ? sounds : [wholeClip(node).source])
 }
 
 /**
@@ -115,25 +121,26 @@ export async function splitBeforeEdit(
   coalesce: string,
   label: string,
 ): Promise<boolean> {
-  const timeline = project.timeline()
-  const scene = project.scene()?.source
+  const timeline = project.timeline.view()
+  const scene = project.picture.scene()?.source
   // A muted one has no sound to keep.
-  const videos = sounding(project, nodes).filter(({ props }) => !props.muted)
+  const videos = sounding(project.timeline, nodes).filter(({ props }) => !props.muted)
   if (isRefused(project, videos)) return false
   if (!timeline || !scene || videos.length === 0) return true
-  const view = project.tracksView()
+  const view = project.view.tracks()
   const { edits, placed } = planUnlinks(videos, timeline.tracks(), view.placed)
-  if (!(await project.edit([...edits, setTracks(scene, { ...view, placed })], coalesce, label))) return false
-  await project.caughtUp()
+  if (!(await project.edits.write([...edits, setTracks(scene, { ...view, placed })], coalesce, label))) return false
+  await project.edits.caughtUp()
   return true
 }
 
 /** The videos among them that are heard, each cut clip as a whole. */
-function sounding({ timeline }: EditorProject, nodes: readonly SceneNode[]): SceneNode[] {
+function sounding(timeline: TimelineLink, nodes: readonly SceneNode[]): SceneNode[] {
   const videos = new Set(nodes.map(wholeClip).filter(({ tag, parent }) => tag === "video" && parent?.source))
   if (videos.size === 0) return []
   const heard = new Set(
-    timeline()
+    timeline
+      .view()
       ?.tracks()
       .audio.flatMap(({ clips }) => clips.map(({ node }) => keyOf(wholeClip(node)))),
   )
@@ -143,8 +150,8 @@ function sounding({ timeline }: EditorProject, nodes: readonly SceneNode[]): Sce
 /** The renders of a loop share one element, and a sound beside it would play on all of them. */
 function isRefused(project: EditorProject, videos: readonly SceneNode[]): boolean {
   if (videos.length === 0) return false
-  const clips = project.timeline()?.model().clips ?? []
-  const rendered = clips.flatMap(({ fixed, source }) => (fixed && source ? (project.node(source) ?? []) : []))
+  const clips = project.timeline.view()?.model().clips ?? []
+  const rendered = clips.flatMap(({ fixed, source }) => (fixed && source ? (project.picture.node(source) ?? []) : []))
   const isLoop = rendered.some((node) => videos.includes(wholeClip(node)))
   if (isLoop) notify(LOOP_HINT, "error")
   return isLoop

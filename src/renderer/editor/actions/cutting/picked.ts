@@ -10,11 +10,11 @@ interface Gap {
 }
 
 /** What is picked between clips: cuts and ends to trim, or a gap to close. None of it is kept. */
-export const pickedOf = perProject(({ onMounted }) => {
+export const pickedOf = perProject(({ build }) => {
   const [editPoints, setEditPoints] = createSignal<readonly EditPoint[]>([])
   const [gap, setGap] = createSignal<Gap | null>(null)
   // The source has changed: gaps may have moved, and clips may be gone.
-  onMounted(({ world }) => {
+  build.onMounted(({ world }) => {
     setGap(null)
     const stands = ({ source }: EditPoint) => world.bySource(source) !== undefined
     if (!editPoints().every(stands)) setEditPoints(editPoints().filter(stands))

@@ -4,6 +4,7 @@ import { clipsToCut, planAddEdit } from "../../cuts/time/add-edit"
 import { counted } from "../../elements/counted"
 import { landed } from "../../elements/element-ids"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import { notify } from "../../ui/toast"
 import { inTurn } from "../in-turn"
 import { selectedClips } from "../selection/selected"
@@ -27,28 +28,28 @@ export function splitAt(project: EditorProject, options: SplitOptions = {}): Pro
 }
 
 async function split(project: EditorProject, { time = 0, nodes, all }: SplitOptions): Promise<void> {
-  const timeline = project.timeline()
+  const timeline = project.timeline.view()
   if (!timeline) return
   const ctx = timeline.model()
-  const at = project.snap(time)
+  const at = project.picture.snap(time)
   const given = nodes && new Set(nodes.map(({ source }) => source))
   const clips = given
     ? ctx.clips.filter(({ source }) => source !== undefined && given.has(source))
-    : clipsToCut(all ? { ...ctx, targeted: () => true } : ctx, at, all ? [] : selectedClips(project, ctx))
+    : clipsToCut(all ? { ...ctx, targeted: () => true } : ctx, at, all ? [] : selectedClips(project.selection, ctx))
   const plan = planAddEdit(ctx, at, clips)
   if (plan.hint) notify(plan.hint, "error")
   if (plan.cuts.length === 0) {
     if (!plan.hint) notify("Nothing to split at the playhead")
     return
   }
-  const parts = plan.cuts.flatMap(({ clip }) => secondPart(project, clip) ?? [])
+  const parts = plan.cuts.flatMap(({ clip }) => secondPart(project.picture, clip) ?? [])
   const result = await writeCuts(project, plan, `Split ${counted(plan.cuts.length, "clip")}`)
-  if (result) project.setSelection([...parts, ...landed(result)])
+  if (result) project.selection.set([...parts, ...landed(result)])
 }
 
 /** A part of a cut clip becomes two ranges, and those behind them count on. */
-function secondPart({ node }: EditorProject, { source }: Timed): string | undefined {
-  const part = source && node(source)
+function secondPart(picture: Picture, { source }: Timed): string | undefined {
+  const part = source && picture.node(source)
   if (!(part instanceof CutPart)) return undefined
   return `${part.cut.source}~${cutParts(part.cut).indexOf(part) + 1}`
 }

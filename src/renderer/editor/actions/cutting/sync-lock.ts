@@ -5,13 +5,13 @@ import { selectedClips } from "../selection/selected"
 
 /** Has ripples leave the lanes of the selected clips alone, or all lanes; when one of them is left already, none is. */
 export function toggleSyncLock(project: EditorProject): void {
-  const timeline = project.timeline()
+  const timeline = project.timeline.view()
   if (!timeline) return
   const { video, audio } = timeline.tracks()
-  const selected = lanesOf(selectedClips(project, timeline.model()))
+  const selected = lanesOf(selectedClips(project.selection, timeline.model()))
   const all = [...timeline.captionLanes(), ...video, ...audio].map(({ id }) => id)
   const lanes = selected.size > 0 ? [...selected] : all
-  const view = project.tracksView()
+  const view = project.view.tracks()
   const isOn = lanes.every((id) => isSwitchedOn(view, id, "syncLock"))
-  project.setTracks({ lanes: withLanes(view, lanes, switched("syncLock", !isOn)) })
+  project.view.setTracks({ lanes: withLanes(view, lanes, switched("syncLock", !isOn)) })
 }

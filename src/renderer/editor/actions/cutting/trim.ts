@@ -19,8 +19,8 @@ export function selectPoint(project: EditorProject, point: EditPoint, isAdded: b
 }
 
 /** Picks the edit that is nearest to the playhead on each targeted lane. */
-export function pickNearestEdits(project: EditorProject, time = project.time()): void {
-  const timeline = project.timeline()
+export function pickNearestEdits(project: EditorProject, time = project.playhead.time()): void {
+  const timeline = project.timeline.view()
   if (!timeline || pickedOf(project).editPoints().length > 0) return
   const points = nearestPoints(timeline.model(), time)
   if (points.length === 0) notify("There is no edit to trim on an unlocked, targeted track.")
@@ -33,7 +33,7 @@ export function toggleTrimType(project: EditorProject): void {
 }
 
 export async function trimBy(project: EditorProject, frames: number): Promise<EditResult | undefined> {
-  const ctx = project.timeline()?.model()
+  const ctx = project.timeline.view()?.model()
   if (!ctx) return undefined
   return writeCuts(
     project,
@@ -42,10 +42,10 @@ export async function trimBy(project: EditorProject, frames: number): Promise<Ed
   )
 }
 
-export async function extendToPlayhead(project: EditorProject, time = project.time()): Promise<void> {
-  const ctx = project.timeline()?.model()
+export async function extendToPlayhead(project: EditorProject, time = project.playhead.time()): Promise<void> {
+  const ctx = project.timeline.view()?.model()
   if (!ctx) return
-  const plan = planPoints(ctx, pickedOf(project).editPoints(), { to: project.snap(time) })
+  const plan = planPoints(ctx, pickedOf(project).editPoints(), { to: project.picture.snap(time) })
   await writeCuts(project, plan, "Extend edit to playhead")
 }
 
@@ -57,11 +57,17 @@ export async function trimToPlayhead(
   project: EditorProject,
   side: Side,
   isRipple: boolean,
-  time = project.time(),
+  time = project.playhead.time(),
 ): Promise<void> {
-  const ctx = project.timeline()?.model()
+  const ctx = project.timeline.view()?.model()
   if (!ctx) return
-  const plan = planToPlayhead(ctx, project.snap(time), selectedClips(project, ctx), side === "Next", isRipple)
+  const plan = planToPlayhead(
+    ctx,
+    project.picture.snap(time),
+    selectedClips(project.selection, ctx),
+    side === "Next",
+    isRipple,
+  )
   const label = `${isRipple ? "Ripple Trim" : "Trim"} ${side} Edit to Playhead`
   const result = await writeCuts(project, plan, label)
   if (result && isRipple && side === "Previous" && plan.edit !== undefined) carryPlayhead(project, time, plan.edit)
@@ -71,10 +77,10 @@ export async function trimToPlayhead(
 export async function extendEdit(
   project: EditorProject,
   side: Side,
-  time = project.time(),
+  time = project.playhead.time(),
 ): Promise<EditResult | undefined> {
-  const ctx = project.timeline()?.model()
+  const ctx = project.timeline.view()?.model()
   if (!ctx) return undefined
-  const plan = planExtendEdit(ctx, project.snap(time), side === "Next")
+  const plan = planExtendEdit(ctx, project.picture.snap(time), side === "Next")
   return writeCuts(project, plan, `Extend ${side} Edit to Playhead`)
 }

@@ -21,7 +21,7 @@ async function film() {
   await opened.project.load()
   await settled()
   const written = () => opened.asked["project:apply-edits"]!.mock.calls.at(-1)
-  return { ...opened, written, nodeOf: (id: string) => opened.project.node(`index.tsx:${id}`)! }
+  return { ...opened, written, nodeOf: (id: string) => opened.project.picture.node(`index.tsx:${id}`)! }
 }
 
 const blur = entryById("effect.blur")!
@@ -30,9 +30,9 @@ test("an effect goes on the selected clips that can have it, as one step, and th
   const { project, written } = await film()
   await applyToSelection(project, blur)
   expect(toast()?.text).toBe("Select a clip first, or drag the effect onto one.")
-  project.setSelection(["index.tsx:main"])
+  project.selection.set(["index.tsx:main"])
   expect(selectionTakes(project, blur)).toBe(false)
-  project.setSelection(["index.tsx:box", "index.tsx:tone", "index.tsx:cut~0", "index.tsx:cut~1"])
+  project.selection.set(["index.tsx:box", "index.tsx:tone", "index.tsx:cut~0", "index.tsx:cut~1"])
   await applyToSelection(project, blur)
   const [, edits, { label }] = written()!
   expect([edits.map((edit: { parent: string }) => edit.parent), label]).toEqual([
@@ -44,7 +44,7 @@ test("an effect goes on the selected clips that can have it, as one step, and th
 
 test("a drop on a selected clip is for all that are selected, on another one for that alone", async () => {
   const { project, written, nodeOf } = await film()
-  project.setSelection(["index.tsx:a", "index.tsx:box"])
+  project.selection.set(["index.tsx:a", "index.tsx:box"])
   await applyOnto(project, blur, nodeOf("box"), "video")
   expect(written()![1]).toHaveLength(2)
   await applyOnto(project, blur, nodeOf("b"), "video")
@@ -53,5 +53,5 @@ test("a drop on a selected clip is for all that are selected, on another one for
 
 test("clips that end and start on one frame abut", async () => {
   const { project, nodeOf } = await film()
-  expect(["a", "b", "c"].map((id) => abuts(project, nodeOf(id)))).toEqual([true, false, false])
+  expect(["a", "b", "c"].map((id) => abuts(project.picture, nodeOf(id)))).toEqual([true, false, false])
 })

@@ -6,6 +6,8 @@ import type { EffectEntry } from "../../elements/effects/catalog"
 import { effectLabel, type FitContext, planEffect, refusal } from "../../elements/effects/fitting"
 import { splitClones, splitLocked } from "../../lanes/state/guards"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
+import type { Selection } from "../../project/selection/selection"
 import { notify } from "../../ui/toast"
 
 const LOOP_HINT = "A loop's clips share one element. Use unroll to turn the loop into plain elements first."
@@ -14,8 +16,8 @@ const LOOP_HINT = "A loop's clips share one element. Use unroll to turn the loop
 const TRANSITION_FPS = 30
 
 /** Whether another clip of the same holder starts on the frame on which this one ends. */
-export function abuts({ spans }: Pick<EditorProject, "spans">, node: SceneNode): boolean {
-  const known = spans()
+export function abuts(picture: Picture, node: SceneNode): boolean {
+  const known = picture.spans()
   const own = known?.get(node)
   const frame = (time: number) => Math.round(time * TRANSITION_FPS)
   const others = node.parent?.nodeChildren() ?? []
@@ -25,19 +27,19 @@ export function abuts({ spans }: Pick<EditorProject, "spans">, node: SceneNode):
   })
 }
 
-const fitting = (project: EditorProject, side?: FitContext["side"]): FitContext => ({
+const fitting = (picture: Picture, side?: FitContext["side"]): FitContext => ({
   side,
-  abuts: (node) => abuts(project, node),
+  abuts: (node) => abuts(picture, node),
 })
 
-const selectedClips = ({ selectedRoots }: EditorProject) => selectedRoots().filter(({ tag }) => tag !== "scene")
+const selectedClips = (selection: Selection) => selection.roots().filter(({ tag }) => tag !== "scene")
 
 /** Whether any of the selected clips could have it. */
 export const selectionTakes = (project: EditorProject, entry: EffectEntry): boolean =>
-  selectedClips(project).some((node) => refusal(entry, node, fitting(project)) === undefined)
+  selectedClips(project.selection).some((node) => refusal(entry, node, fitting(project.picture)) === undefined)
 
 export async function applyToSelection(project: EditorProject, entry: EffectEntry): Promise<void> {
-  const nodes = selectedClips(project)
+  const nodes = selectedClips(project.selection)
   if (nodes.length === 0) notify("Select a clip first, or drag the effect onto one.", "error")
   else await applyEffect(project, entry, nodes)
 }
@@ -49,7 +51,12 @@ export function applyOnto(
   node: SceneNode,
   side: FitContext["side"],
 ): Promise<EditResult | undefined> {
-  return applyEffect(project, entry, project.isSelected(node.source) ? selectedClips(project) : [node], side)
+  return applyEffect(
+    project,
+    entry,
+    project.selection.isSelected(node.source) ? selectedClips(project.selection) : [node],
+    side,
+  )
 }
 
 /** Puts an effect on the clips that can have it, and says why others can't. */
@@ -59,19 +66,19 @@ async function applyEffect(
   nodes: readonly SceneNode[],
   side?: FitContext["side"],
 ): Promise<EditResult | undefined> {
-  const { free, held } = splitLocked(nodes, project.isLocked)
+  const { free, held } = splitLocked(nodes, project.timeline.isLocked)
   const { loose } = splitClones(
     free.filter(({ keyed }) => !keyed),
-    project.timeline()?.tracks().keys,
+    project.timeline.view()?.tracks().keys,
   )
   // The parts of a cut clip share its effects.
   const clips = [...new Set(loose.map(wholeClip))]
-  const refusals = clips.map((clip) => refusal(entry, clip, fitting(project, side)))
+  const refusals = clips.map((clip) => refusal(entry, clip, fitting(project.picture, side)))
   const why =
     held > 0 ? LOCK_HINT : loose.length < free.length ? LOOP_HINT : refusals.find((each) => each !== undefined)
   if (why !== undefined) notify(why, "error")
   const edits = clips.filter((_, i) => refusals[i] === undefined).map((clip) => planEffect(entry, clip))
-  return edits.length > 0 ? project.edit(edits, undefined, effectLabel(entry, edits)) : undefined
+  return edits.length > 0 ? project.edits.write(edits, undefined, effectLabel(entry, edits)) : undefined
 }
 
 /** Why an effect that is held over the timeline can't be let go there. */
@@ -81,6 +88,6 @@ export function dropRefusal(
   clip: { node: SceneNode; side: FitContext["side"] } | undefined,
 ): string | undefined {
   if (!clip) return `Drop ${entry.name} on a clip.`
-  if (project.isLocked(clip.node)) return LOCK_HINT
-  return refusal(entry, wholeClip(clip.node), fitting(project, clip.side))
+  if (project.timeline.isLocked(clip.node)) return LOCK_HINT
+  return refusal(entry, wholeClip(clip.node), fitting(project.picture, clip.side))
 }

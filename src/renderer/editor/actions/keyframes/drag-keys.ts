@@ -33,8 +33,8 @@ export function dragKeys(project: EditorProject, press: PointerEvent, drag: KeyD
       move(event) {
         const by = (event.clientX - press.clientX) * secondsPerPx
         const value = valueAt?.(event)
-        moved = keysMoved(held, by, project.fps(), drag.room).map((key) => ({ ...key, value }))
-        gesture.change(planKeyLanding(moved, project.fps()))
+        moved = keysMoved(held, by, project.picture.fps(), drag.room).map((key) => ({ ...key, value }))
+        gesture.change(planKeyLanding(moved, project.picture.fps()))
       },
       drop() {
         letGo?.()

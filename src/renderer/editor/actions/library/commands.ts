@@ -36,8 +36,8 @@ export const LIBRARY_COMMANDS = projectCommands([
     id: "assets.remove",
     title: "Remove from Project",
     icon: "trash",
-    label: ({ panelView }) => (panelView().scope === "project" ? "Remove from Project" : "Delete from Library"),
-    isEnabled: ({ panelView }) => hasPicked(panelView()),
+    label: ({ libraries }) => (libraries.shown().scope === "project" ? "Remove from Project" : "Delete from Library"),
+    isEnabled: ({ libraries }) => hasPicked(libraries.shown()),
     run: clearSelected,
   },
   {
@@ -65,7 +65,7 @@ export const LIBRARY_COMMANDS = projectCommands([
     menu: "View",
     submenu: "Project Panel",
     group: 1,
-    isEnabled: ({ library }) => library.bin() !== undefined,
+    isEnabled: ({ libraries }) => libraries.own.bin() !== undefined,
     run: goUp,
   },
   {

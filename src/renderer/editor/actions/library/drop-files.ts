@@ -3,6 +3,7 @@
 import type { Asset } from "../../../../shared/media/library"
 import { bridge } from "../../../host/bridge"
 import type { EditorProject } from "../../project/editor-project"
+import type { Libraries } from "../../project/library/libraries"
 import { type AssetPlace, addAsset, addAssets } from "../add-assets"
 import { importFiles } from "./import-files"
 
@@ -14,9 +15,9 @@ export async function droppedPaths({ dataTransfer }: DragEvent): Promise<string[
 }
 
 /** What a linked folder holds, in the order of its names. */
-function filesIn({ library }: EditorProject, folder: string): Asset[] {
+function filesIn(libraries: Libraries, folder: string): Asset[] {
   const byName = new Intl.Collator(undefined, { numeric: true }).compare
-  return library
+  return libraries.own
     .assets()
     .filter(({ path }) => path.startsWith(`${folder}/`))
     .sort((a, b) => byName(a.path, b.path))
@@ -24,9 +25,9 @@ function filesIn({ library }: EditorProject, folder: string): Asset[] {
 
 /** Links files into the project's library, and puts them into the film where they were let go. */
 export async function addFiles(project: EditorProject, files: readonly string[], place: AssetPlace): Promise<void> {
-  const time = place.time ?? project.time()
+  const time = place.time ?? project.playhead.time()
   const linked = await importFiles(project, files)
-  const assets = linked.flatMap((path) => project.knownAsset(path) ?? filesIn(project, path))
+  const assets = linked.flatMap((path) => project.libraries.knownAsset(path) ?? filesIn(project.libraries, path))
   const [first, ...others] = assets
   if (others.length > 0) {
     await addAssets(

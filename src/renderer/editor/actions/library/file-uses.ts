@@ -1,14 +1,14 @@
 import { CutPart } from "../../../../runtime/scene/node"
 import type { SetEdit } from "../../../../shared/source/edits"
-import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 
 export type FileUse = Pick<SetEdit, "source" | "keyed">
 
 /** The elements that play files, each once, by what their `src` says. */
-export function fileUses({ mount }: Pick<EditorProject, "mount">): ReadonlyMap<string, FileUse[]> {
+export function fileUses(picture: Picture): ReadonlyMap<string, FileUse[]> {
   const uses = new Map<string, FileUse[]>()
   const seen = new Set<string>()
-  for (const node of mount()?.world.stage?.walk() ?? []) {
+  for (const node of picture.mount()?.world.stage?.walk() ?? []) {
     const { source, keyed } = node
     const { src } = node.props
     if (!source || seen.has(source) || typeof src !== "string" || node instanceof CutPart) continue

@@ -10,7 +10,7 @@ import { folderFor } from "./import-folder"
 import { itsAssets } from "./library-names"
 
 /** Asks for files of the computer, brings them into a library, and shows them there. */
-export function pickFiles(project: EditorProject, view: LibraryView = project.library): Promise<boolean> {
+export function pickFiles(project: EditorProject, view: LibraryView = project.libraries.own): Promise<boolean> {
   return attempt(async () => {
     const files = await project.main.invoke("project:pick-files")
     if (files.length === 0) return
@@ -36,10 +36,10 @@ export function importInto(
 export async function importFiles(
   project: EditorProject,
   files: readonly string[],
-  bin = project.library.bin(),
+  bin = project.libraries.own.bin(),
 ): Promise<string[]> {
   if (files.length === 0) return []
-  const { id, main, library } = project
+  const { id, main, libraries } = project
   let paths: string[] = []
   await attempt(async () => {
     const folders = [...new Set(files.map(folderFor))]
@@ -48,8 +48,8 @@ export async function importFiles(
       return main.invoke("project:link-assets", id, group, folder || undefined)
     }
     paths = (await Promise.all(folders.map(link))).flat()
-    const isSorted = bin === undefined || (await moveAssets(project, paths, bin))
-    await library.load()
+    const isSorted = bin === undefined || (await moveAssets(project.libraries, paths, bin))
+    await libraries.own.load()
     if (isSorted) notify(`Linked ${counted(files.length, "file")} into the library.`)
   })
   return paths

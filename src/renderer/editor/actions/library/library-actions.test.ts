@@ -41,12 +41,12 @@ beforeEach(async () => {
   await settled()
 })
 
-const list = () => project.panelView().load()
+const list = () => project.libraries.shown().load()
 
 test("files are linked into the folder of their kind, and go into the bin in view", async () => {
   const linked = answers("project:link-assets", (files: string[], folder = "") => files.map((each) => folder + each))
   const bins = answers("project:bins", () => {})
-  project.library.enter("day")
+  project.libraries.own.enter("day")
   await importFiles(project, ["/a.mp4", "/b.wav", "/c.mp4", "/d.txt"])
   expect(linked()).toEqual([
     [["/a.mp4", "/c.mp4"], "footage"],
@@ -61,23 +61,23 @@ test("files are linked into the folder of their kind, and go into the bin in vie
 test("clips go on playing a file that gets another name, and it stays selected", async () => {
   assets = [file("a.mp4"), file("b.mp4")]
   await list()
-  project.library.pick(["b.mp4", "a.mp4"])
+  project.libraries.own.pick(["b.mp4", "a.mp4"])
   const renamed = answers("project:rename-asset", (_from, to: string) => {
     assets = [file(`${to}.mp4`), file("b.mp4")]
     return { path: `${to}.mp4`, edited: { skipped: [] } }
   })
-  await rename(project, project.library, "a.mp4", " intro ")
+  await rename(project, project.libraries.own, "a.mp4", " intro ")
   const uses = ["a", "c"].map((id) => ({ source: `index.tsx:${id}`, keyed: false }))
   expect(renamed()).toEqual([["a.mp4", "intro", uses]])
-  expect(project.library.sel()).toEqual(["b.mp4", "intro.mp4"])
+  expect(project.libraries.own.sel()).toEqual(["b.mp4", "intro.mp4"])
 })
 
 test("files that are found again bring along the others of their folder, and clips that name them by their place", async () => {
   assets = ["a.mp4", "b.mp4"].map((path) => file(path, { offline: true }))
   await list()
-  project.select("index.tsx:b")
+  project.selection.select("index.tsx:b")
   expect(offlineTargets(project)).toMatchObject([{ asset: { path: "b.mp4" } }])
-  project.library.pick(["a.mp4", "b.mp4"])
+  project.libraries.own.pick(["a.mp4", "b.mp4"])
   answers("project:pick-relink", () => "/moved/a.mp4")
   const others = [{ path: "b.mp4", target: "/moved/b.mp4" }]
   const relinked = answers("project:relink-asset", () => ({ others }))
@@ -103,7 +103,7 @@ test("files that are found again bring along the others of their folder, and cli
 test("a file that left a linked folder is found again for its clips, though the library doesn't list it any more", async () => {
   const media = { errors: new Map([["a.mp4", "There is no file a.mp4."]]) }
   Object.assign(opened.mounts.at(-1)!.media, media)
-  project.select("index.tsx:a")
+  project.selection.select("index.tsx:a")
   answers("project:pick-relink", () => "/moved/a.mp4")
   answers("project:link-assets", () => ["footage/a.mp4"])
   await relinkSelected(project)
@@ -119,7 +119,7 @@ test("a shared file that is in use stays, and the others go once somebody says s
   await list()
   answers("project:asset-library-users", (_scope, path: string) => (path === "c.png" ? [] : ["Trailer"]))
   const removed = answers("project:asset-library-remove", () => {})
-  project.panelView().pick(shared.map(({ path }) => path))
+  project.libraries.shown().pick(shared.map(({ path }) => path))
   const work = clearSelected(project)
   await settled()
   expect(toast()?.text).toMatch(
@@ -136,10 +136,10 @@ test("a bin goes without a question, files after one", async () => {
   await list()
   const bins = answers("project:bins", () => {})
   const removed = answers("project:remove-assets", () => {})
-  project.library.pickBin("day")
+  project.libraries.own.pickBin("day")
   await clearSelected(project)
-  expect([bins(), project.libraryFocused()]).toEqual([[[{ kind: "delete", id: "day" }]], false])
-  project.library.pick(["a.mp4"])
+  expect([bins(), project.libraries.isFocused()]).toEqual([[[{ kind: "delete", id: "day" }]], false])
+  project.libraries.own.pick(["a.mp4"])
   const work = clearSelected(project)
   question()!.answer(false)
   await work

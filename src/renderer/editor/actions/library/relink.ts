@@ -20,16 +20,17 @@ const isAbsolutePath = (path: string) => /^(\/|[a-z]:[\\/]|\\\\)/i.test(path)
 
 /** What of the selection is offline: of files, if they were touched last, else what the selected clips play. */
 export function offlineTargets(project: EditorProject): Offline[] {
-  const { library, panelView, libraryFocused, selectedNodes, mount } = project
-  if (libraryFocused()) {
-    const files = panelView() === library ? library.sel().flatMap((path) => library.asset(path) ?? []) : []
+  const { libraries, selection, picture } = project
+  if (libraries.isFocused()) {
+    const files =
+      libraries.shown() === libraries.own ? libraries.own.sel().flatMap((path) => libraries.own.asset(path) ?? []) : []
     return files.filter(({ offline }) => offline).map((asset) => ({ asset, src: asset.path }))
   }
-  const srcs = new Set(selectedNodes().flatMap(({ props: { src } }) => (typeof src === "string" ? src : [])))
+  const srcs = new Set(selection.nodes().flatMap(({ props: { src } }) => (typeof src === "string" ? src : [])))
   return [...srcs].flatMap((src): Offline[] => {
-    const asset = library.asset(src) ?? library.assets().find(({ source }) => source === src)
+    const asset = libraries.own.asset(src) ?? libraries.own.assets().find(({ source }) => source === src)
     if (asset) return asset.offline ? [{ asset, src }] : []
-    return mount()?.media.errors.has(src) ? [{ src }] : []
+    return picture.mount()?.media.errors.has(src) ? [{ src }] : []
   })
 }
 
@@ -52,7 +53,7 @@ export async function relink(project: EditorProject, offline: Offline): Promise<
 }
 
 async function relinkTo(project: EditorProject, { asset, src }: Offline, picked: string): Promise<void> {
-  const { id, main, library } = project
+  const { id, main, libraries } = project
   if (!asset) {
     const found = isAbsolutePath(src) ? picked : await libraryPathOf(project, picked)
     if (found === undefined) return
@@ -60,21 +61,21 @@ async function relinkTo(project: EditorProject, { asset, src }: Offline, picked:
     notify(`Relinked ${srcFileName(src)} to ${srcFileName(picked)}`)
     return
   }
-  library.expectBack()
+  libraries.own.expectBack()
   const { note, others } = await main.invoke("project:relink-asset", id, asset.path, picked)
   const more = others.length > 0 && (await areWanted(others, picked)) ? others : []
   const moves = new Map([[asset.source, picked]])
-  for (const { path, target } of more) moves.set(library.asset(path)?.source ?? target, target)
+  for (const { path, target } of more) moves.set(libraries.own.asset(path)?.source ?? target, target)
   if (more.length > 0) await main.invoke("project:relink-others", id, more)
   // Clips can also name files by where they lay.
   await repoint(project, moves)
-  library.expectBack()
-  await library.load()
+  libraries.own.expectBack()
+  await libraries.own.load()
   notify(note ?? (more.length === 0 ? `Relinked ${srcFileName(asset.path)}` : `Relinked ${more.length + 1} files`))
 }
 
 async function libraryPathOf(project: EditorProject, file: string): Promise<string | undefined> {
-  const listed = project.library.assets().find(({ source }) => source === file)
+  const listed = project.libraries.own.assets().find(({ source }) => source === file)
   return listed?.path ?? (await importFiles(project, [file]))[0]
 }
 
@@ -92,9 +93,9 @@ function areWanted(others: readonly { path: string }[], picked: string): Promise
 }
 
 async function repoint(project: EditorProject, moves: ReadonlyMap<string, string>): Promise<void> {
-  const uses = fileUses(project)
+  const uses = fileUses(project.picture)
   const edits = [...moves].flatMap(([from, src]) =>
     (uses.get(from) ?? []).map((use): SetEdit => ({ kind: "set", ...use, props: { src } })),
   )
-  if (edits.length > 0) await project.edit(edits, undefined, "Relink media")
+  if (edits.length > 0) await project.edits.write(edits, undefined, "Relink media")
 }

@@ -2,6 +2,7 @@ import { inUseSentence } from "../../../../shared/media/library"
 import { parseAddress, srcFileName } from "../../../../shared/media/src-name"
 import type { EditorProject } from "../../project/editor-project"
 import type { LibraryView } from "../../project/library/library-view"
+import type { Picture } from "../../project/picture/picture"
 import { ask } from "../../ui/dialog/ask"
 import { attempt, notify } from "../../ui/toast"
 import { deleteBin } from "./bins"
@@ -10,20 +11,20 @@ import { itsAssets } from "./library-names"
 
 /** Removes what is selected in the Project panel: files after a question, a bin at once, as it keeps its files. */
 export async function clearSelected(project: EditorProject): Promise<void> {
-  const view = project.panelView()
+  const view = project.libraries.shown()
   const bin = view.pickedBin()
   if (view.scope !== "project") return removeFromLibrary(project, view, view.sel())
   if (bin === null) return removeAssets(project, view.sel())
   view.pickBin(null)
-  await deleteBin(project, bin)
+  await deleteBin(project.libraries, bin)
 }
 
 export async function removeAssets(project: EditorProject, paths: readonly string[]): Promise<void> {
-  const { id, main, library } = project
+  const { id, main, libraries } = project
   if (paths.length === 0) return
   const isSure = await ask({
     title: `Remove ${named(paths)} from the project?`,
-    body: `${inUse(project, paths)}A linked file stays where it is on disk. Footage kept for versions stays in the project so earlier versions still play (Versions shows its size). Any other file copied in moves to the Trash.`,
+    body: `${inUse(project.picture, paths)}A linked file stays where it is on disk. Footage kept for versions stays in the project so earlier versions still play (Versions shows its size). Any other file copied in moves to the Trash.`,
     list: several(paths),
     confirm: "Remove",
     danger: true,
@@ -31,7 +32,7 @@ export async function removeAssets(project: EditorProject, paths: readonly strin
   if (!isSure) return
   await attempt(async () => {
     const failures = await main.invoke("project:remove-assets", id, [...paths])
-    await library.load()
+    await libraries.own.load()
     const [first, ...others] = failures
     if (first) notify(others.length === 0 ? first : `${first}. ${others.length} more of the files stay too.`, "error")
   })
@@ -73,8 +74,8 @@ export async function removeFromLibrary(
 }
 
 /** Nobody should find out from the film that a clip played the file. */
-function inUse(project: EditorProject, paths: readonly string[]): string {
-  const uses = fileUses(project)
+function inUse(picture: Picture, paths: readonly string[]): string {
+  const uses = fileUses(picture)
   const count = paths.reduce((sum, path) => sum + (uses.get(path)?.length ?? 0), 0)
   if (count === 0) return ""
   const them = paths.length === 1 ? "it" : "them"

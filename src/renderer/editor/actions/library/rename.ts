@@ -14,7 +14,7 @@ export async function rename(project: EditorProject, view: LibraryView, key: str
   if (name === "") return
   if (key.startsWith("bin:")) {
     const bin = view.bins().find(({ id }) => `bin:${id}` === key)
-    if (bin && bin.name !== name) await renameBin(project, bin.id, name)
+    if (bin && bin.name !== name) await renameBin(project.libraries, bin.id, name)
     return
   }
   const { scope, path } = parseAddress(key) ?? { path: key }
@@ -38,11 +38,11 @@ async function renameFile(project: EditorProject, from: string, to: string): Pro
     project.id,
     from,
     to,
-    fileUses(project).get(from),
+    fileUses(project.picture).get(from),
   )
   if (edited.skipped.length > 0) {
     const nameOf = (source: string) => {
-      const node = project.node(source)
+      const node = project.picture.node(source)
       return node && displayName(node)
     }
     notify(skippedSentence(edited, nameOf), "error")

@@ -6,12 +6,12 @@ import type { EditorProject } from "../../project/editor-project"
 import { errText, notify } from "../../ui/toast"
 
 /** Saves the scene's markers as a table, where the person says. */
-export async function exportMarkers({ id, main, scene, fps }: EditorProject): Promise<void> {
-  const shown = scene()
+export async function exportMarkers({ id, main, picture }: EditorProject): Promise<void> {
+  const shown = picture.scene()
   if (!shown) return
   const name = displayName(shown)
   try {
-    const text = markerCsv(name, sceneMarkers(shown), fps())
+    const text = markerCsv(name, sceneMarkers(shown), picture.fps())
     const path = await main.invoke("project:save-report", id, `${name}-markers`, "csv", text)
     if (path) notify(`Saved ${srcFileName(path)}`)
   } catch (error) {

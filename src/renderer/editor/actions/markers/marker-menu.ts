@@ -5,7 +5,7 @@ import { clearAll, deleteMarkers, openMarker, setMarkers } from "./edit-markers"
 
 export function markerMenu(project: EditorProject, marker: Marker): MenuEntry[] {
   return [
-    { label: "Edit Marker...", run: () => openMarker(project, marker) },
+    { label: "Edit Marker...", run: () => openMarker(project.picture, marker) },
     { separator: true },
     ...colorEntries((color) => setMarkers(project, [marker], { color }, "Colour Marker"), marker.label),
     { separator: true },

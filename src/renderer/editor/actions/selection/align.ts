@@ -19,7 +19,7 @@ export async function align(project: EditorProject, mode: AlignMode): Promise<vo
   const canvas = project.canvas()
   if (!canvas) return
   const seen = selectedElements(project).filter(({ tag }) => tag !== "scene" && tag !== "audio")
-  const free = unlocked(project, seen)
+  const free = unlocked(project.timeline, seen)
   const drawn = free.flatMap((node) => {
     const box = canvas.bounds(node.source!)
     return box ? { node, box } : []
@@ -33,7 +33,7 @@ export async function align(project: EditorProject, mode: AlignMode): Promise<vo
     notify("Distribute needs three or more elements")
     return
   }
-  const scene = project.sceneOf(first.node)?.source
+  const scene = project.picture.sceneOf(first.node)?.source
   const around = scene === undefined ? undefined : canvas.bounds(scene)
   if (!around) return
   const offsets = alignOffsets(

@@ -6,8 +6,8 @@ import { selectedLayers, unlocked } from "./selected"
 
 export async function arrange(project: EditorProject, toFront: boolean): Promise<void> {
   const placed = selectedLayers(project).filter(({ parent }) => parent?.source !== undefined)
-  const edits = planArrange(unlocked(project, placed), toFront)
-  await project.edit(edits, undefined, toFront ? "Bring to front" : "Send to back")
+  const edits = planArrange(unlocked(project.timeline, placed), toFront)
+  await project.edits.write(edits, undefined, toFront ? "Bring to front" : "Send to back")
 }
 
 /** Has the elements paint over everything beside them, or under it, in the order given. */

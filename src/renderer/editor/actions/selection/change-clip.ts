@@ -24,7 +24,7 @@ export function writeTo(
 
 /** Starts a change. While a lock holds the clip nothing shows, and the end says why. */
 export function beginOn(project: EditorProject, clip: SceneNode): Pick<Gesture, "change" | "commit" | "cancel"> {
-  if (!project.isLocked(clip)) return project.begin()
+  if (!project.timeline.isLocked(clip)) return project.edits.begin()
   let isChanged = false
   return {
     change: (edits) => {
@@ -51,9 +51,9 @@ export function beginValues(
   const gesture = beginOn(project, clip)
   let values: Readonly<Props> = {}
   // Another build may have taken the place of the one that the hold began on.
-  const playhead = () => project.playheadOn(standing(project, clip) ?? clip)
+  const playhead = () => project.picture.playheadOn(standing(project.picture, clip) ?? clip)
   function show(at: At): void {
-    const now = standing(project, owner) ?? owner
+    const now = standing(project.picture, owner) ?? owner
     gesture.change(planProps(now, at, values))
   }
   return {

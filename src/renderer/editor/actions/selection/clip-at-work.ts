@@ -5,12 +5,13 @@ import { displayName } from "../../elements/names"
 import { clipOf } from "../../elements/params/sections"
 import { keyTime } from "../../lanes/keyframes/key-edits"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 
 /** Of the selected clips the first video, or else the first one that fits. What belongs to a clip stands for it. */
 export function clipAtWork(project: EditorProject, fits: (clip: SceneNode) => boolean): SceneNode | undefined {
   // An effect that was added counts, and so does a prop of a part that its clip was given.
-  project.content()
-  const clips = project.selectedNodes().flatMap((node) => {
+  project.picture.content()
+  const clips = project.selection.nodes().flatMap((node) => {
     const clip = clipOf(node)
     return clip && fits(clip) ? playing(project, clip, node) : []
   })
@@ -28,7 +29,7 @@ function playing(project: EditorProject, clip: SceneNode, picked: SceneNode): Sc
   const parts = cutParts(cut)
   if (clip instanceof CutPart) return clip
   const timeIn = (part: SceneNode) =>
-    picked.tag === "keyframe" ? project.sceneTimeOfLocal(part, keyTime(picked)) : project.time()
+    picked.tag === "keyframe" ? project.picture.sceneTimeOfLocal(part, keyTime(picked)) : project.playhead.time()
   return partAt(project, parts, timeIn) ?? parts[0] ?? clip
 }
 
@@ -36,18 +37,18 @@ function playing(project: EditorProject, clip: SceneNode, picked: SceneNode): Sc
 export function partAt(
   project: EditorProject,
   parts: readonly SceneNode[],
-  timeIn: (part: SceneNode) => number | undefined = () => project.time(),
+  timeIn: (part: SceneNode) => number | undefined = () => project.playhead.time(),
 ): SceneNode | undefined {
   return parts.find((part) => {
-    const [start, end] = project.sceneSpan(part) ?? [Infinity, Infinity]
+    const [start, end] = project.picture.sceneSpan(part) ?? [Infinity, Infinity]
     const time = timeIn(part)
     return time !== undefined && time >= start && time < end
   })
 }
 
 /** What panels call it: by its scene's name and its own. */
-export function clipTitle(project: EditorProject, clip: SceneNode): string {
-  project.content()
-  const scene = project.scene()
+export function clipTitle(picture: Picture, clip: SceneNode): string {
+  picture.content()
+  const scene = picture.scene()
   return `${scene ? displayName(scene) : "Scene"} · ${displayName(clip)}`
 }

@@ -13,7 +13,7 @@ export function deletePicked(project: EditorProject): Promise<void> {
 }
 
 async function removeSelection(project: EditorProject): Promise<void> {
-  const nodes = unlocked(project, selectedElements(project))
+  const nodes = unlocked(project.timeline, selectedElements(project))
   if (nodes.length === 0) return
   const keys = nodes.filter(({ tag }) => tag === "keyframe")
   const others = nodes.filter(({ tag }) => tag !== "keyframe")
@@ -21,10 +21,10 @@ async function removeSelection(project: EditorProject): Promise<void> {
   const isOnlyKeys = others.length === 0
   // The clip that keys or effects come off stays at work.
   const clip = clipOf(nodes[0]!)
-  const selected = project.sel()
-  project.select(nodes.every((node) => clipOf(node) !== node) ? clip?.source : null)
-  const left = project.sel()
+  const selected = project.selection.sources()
+  project.selection.select(nodes.every((node) => clipOf(node) !== node) ? clip?.source : null)
+  const left = project.selection.sources()
   const what = isOnlyKeys ? counted(keys.length, "keyframe") : countedClips(nodes)
-  const isDone = await project.edit([...removed, ...planClearKeys(keys)], undefined, `Delete ${what}`)
-  if (!isDone && project.sel() === left) project.setSelection(selected)
+  const isDone = await project.edits.write([...removed, ...planClearKeys(keys)], undefined, `Delete ${what}`)
+  if (!isDone && project.selection.sources() === left) project.selection.set(selected)
 }

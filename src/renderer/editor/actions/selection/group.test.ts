@@ -15,7 +15,7 @@ test("a group that is all a component draws stays as it is, and what is in it ke
   asked["project:serialize"] = vi.fn(async () => [{ jsx: "", isDrawn: true }, { jsx: "" }])
   await project.load()
   await settled()
-  project.setSelection(["index.tsx:drawn", "index.tsx:written"])
+  project.selection.set(["index.tsx:drawn", "index.tsx:written"])
   await ungroup(project)
   const [, edits] = asked["project:apply-edits"]!.mock.lastCall!
   expect(edits).toMatchObject([{ source: "index.tsx:in-written" }, { kind: "unwrap", source: "index.tsx:written" }])

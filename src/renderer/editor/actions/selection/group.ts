@@ -16,37 +16,37 @@ import { boxAround } from "./align"
 import { selectedElements, selectedWholes, unlocked } from "./selected"
 
 export async function group(project: EditorProject): Promise<void> {
-  const nodes = unlocked(project, selectedWholes(project))
+  const nodes = unlocked(project.timeline, selectedWholes(project))
   if (nodes.length === 0) return
   const edits = planGroup(nodes, pendingAddress(), cornerOf(project, nodes))
   if ("error" in edits) {
     notify(edits.error, "error")
     return
   }
-  const result = await project.edit(edits, undefined, `Group ${counted(nodes.length, "element")}`)
-  if (result) project.setSelection(landed(result))
+  const result = await project.edits.write(edits, undefined, `Group ${counted(nodes.length, "element")}`)
+  if (result) project.selection.set(landed(result))
 }
 
-export const isGroupSelected = (project: EditorProject) => project.selectedNodes().some(({ tag }) => tag === "group")
+export const isGroupSelected = (project: EditorProject) => project.selection.nodes().some(({ tag }) => tag === "group")
 
 export async function ungroup(project: EditorProject): Promise<void> {
   const groups = await withPlaces(
     project,
     unlocked(
-      project,
+      project.timeline,
       selectedElements(project).filter(({ tag }) => tag === "group"),
     ),
   )
   if (groups.length === 0) return
   const children = groups.flatMap((each) => each.nodeChildren().map(({ source }) => source))
   const isPoorer = groups.some(losesLook)
-  const result = await project.edit(
+  const result = await project.edits.write(
     groups.flatMap(planUngroup),
     undefined,
     `Ungroup ${counted(groups.length, "group")}`,
   )
   if (!result) return
-  project.setSelection(children)
+  project.selection.set(children)
   if (isPoorer) notify("Ungrouped: the group's rotation, scale, opacity and effects were not carried over")
 }
 
@@ -70,7 +70,7 @@ async function withPlaces({ id, main }: EditorProject, groups: readonly SceneNod
 
 /** The top left corner of what they draw, in their scene; nothing for elements that have no place of their own. */
 function cornerOf(project: EditorProject, nodes: readonly SceneNode[]): Point | undefined {
-  const [canvas, scene] = [project.canvas(), project.scene()]
+  const [canvas, scene] = [project.canvas(), project.picture.scene()]
   const frame = scene?.source && canvas?.bounds(scene.source)
   if (!frame || nodes.some(({ tag, parent }) => parent !== scene || !PLACED_TAGS.has(tag))) return undefined
   const boxes = nodes.flatMap(({ source }) => (source && canvas?.bounds(source)) || [])

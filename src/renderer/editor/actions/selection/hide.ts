@@ -4,12 +4,12 @@ import { selectedLayers, unlocked } from "./selected"
 
 /** Hides the selected elements, or shows them when all are hidden. */
 export async function toggleHidden(project: EditorProject): Promise<void> {
-  const nodes = unlocked(project, selectedLayers(project))
+  const nodes = unlocked(project.timeline, selectedLayers(project))
   const isHiding = nodes.some(({ props }) => !props.hidden)
   const edits = nodes.map(({ source, keyed }): SetEdit => {
     return { kind: "set", source: source!, props: { hidden: isHiding || undefined }, keyed }
   })
-  await project.edit(edits, undefined, isHiding ? "Hide" : "Show")
+  await project.edits.write(edits, undefined, isHiding ? "Hide" : "Show")
 }
 
 /** Whether one of them is to be seen. */

@@ -13,7 +13,7 @@ export async function moveInPicture(
 ): Promise<void> {
   const canvas = project.canvas()
   const edits = Array.from(ways, ([node, way]) => placeEdits(project, node, canvas?.wayIn(node, way) ?? way))
-  const gesture = project.begin()
+  const gesture = project.edits.begin()
   const show = canvas?.steadied(gesture, [...ways.keys()]) ?? gesture.change
   show(edits.flat())
   await gesture.commit(label, coalesce)
@@ -23,7 +23,7 @@ function placeEdits(project: EditorProject, node: SceneNode, way: Point): Edit[]
   const { x, y } = shownPlace(project, node)
   const place = { x: wholeStep(x, way.x), y: wholeStep(y, way.y) }
   const props = { ...(place.x !== x && { x: place.x }), ...(place.y !== y && { y: place.y }) }
-  return Object.keys(props).length > 0 ? project.propEdits(node, props) : []
+  return Object.keys(props).length > 0 ? project.edits.propEdits(node, props) : []
 }
 
 /** Places are whole numbers. A half stays nearer to where it was, so that a step back undoes a step. */

@@ -14,7 +14,7 @@ test.each([
   )
   await project.load()
   await settled()
-  project.select("index.tsx:it")
+  project.selection.select("index.tsx:it")
   await nudge(project, 10, 0)
   const [, [edit]] = asked["project:apply-edits"]!.mock.lastCall!
   expect(edit.props).toEqual(moved)

@@ -14,23 +14,23 @@ export async function insertText(
   project: EditorProject,
   { time, at }: { time?: number; at?: Point } = {},
 ): Promise<void> {
-  const into = sceneToFill(project)
+  const into = sceneToFill(project.picture)
   if (!into) return
-  const start = time ?? project.snap(project.time())
+  const start = time ?? project.picture.snap(project.playhead.time())
   const source = pendingAddress()
   const { width, height } = frameSize(into.scene)
   const props = { start: round(start), end: round(start + STILL_SECONDS), ...newTextProps(width, height, at) }
   const early = catchTyping()
   try {
-    const result = await project.edit(
-      [{ kind: "insert", parent: into.parent, ...topSpot(project), tag: "text", props, text: "Text", source }],
+    const result = await project.edits.write(
+      [{ kind: "insert", parent: into.parent, ...topSpot(project.timeline), tag: "text", props, text: "Text", source }],
       undefined,
       "Insert text",
     )
     const text = result?.ids[source]
     if (!text) return
-    project.select(text)
-    void project.timeline()?.showSelected()
+    project.selection.select(text)
+    void project.timeline.view()?.showSelected()
     if (await isShown(project, text)) await project.canvas()?.editText(text, early.text)
   } finally {
     early.end()
@@ -40,15 +40,15 @@ export async function insertText(
 const LONGEST_BUILD_MS = 2000
 
 /** Waits for the picture to have the element; false when that takes too long. */
-function isShown({ node, onMounted }: EditorProject, source: string): Promise<boolean> {
+function isShown({ picture, build }: EditorProject, source: string): Promise<boolean> {
   return new Promise((resolve) => {
     const end = (isThere: boolean) => {
       stop()
       clearTimeout(waiting)
       resolve(isThere)
     }
-    const look = () => node(source) && end(true)
-    const stop = onMounted(look)
+    const look = () => picture.node(source) && end(true)
+    const stop = build.onMounted(look)
     const waiting = setTimeout(() => end(false), LONGEST_BUILD_MS)
     look()
   })

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import { describeTool } from "../wording/tool-words"
 import { subjectOf } from "../wording/words"
 import { nameIn } from "./reveal"
@@ -9,7 +9,7 @@ const nodes = [
   { id: "k2m4x9", tag: "scene", props: { name: "Opening" } },
   { id: "p0q7rr", tag: "video", props: { src: "assets/harbour.mp4" } },
 ]
-const film = { mount: () => ({ world: { root: { walk: () => nodes } } }) } as unknown as EditorProject
+const film = { mount: () => ({ world: { root: { walk: () => nodes } } }) } as unknown as Picture
 
 test.each([
   ["check", { id: "st5hcc" }, "the scene"],

@@ -9,13 +9,13 @@ const film = (scene: object, selected: SceneNode[] = []) =>
   ({
     id: "film",
     info: () => ({ name: "Film" }),
-    calm: () => 0,
-    scene: () => element("scene", scene, "index.tsx:main", "main"),
-    sceneId: () => null,
-    time: () => 754.004,
-    playing: () => false,
-    workarea: () => [1, 4],
-    selectedNodes: () => selected,
+    playhead: { calm: () => 0, time: () => 754.004, playing: () => false },
+    picture: {
+      scene: () => element("scene", scene, "index.tsx:main", "main"),
+      sceneId: () => null,
+      workarea: () => [1, 4],
+    },
+    selection: { nodes: () => selected },
   }) as unknown as Viewed
 
 test("a message says what the editor shows, and leaves out what the person took off", () => {

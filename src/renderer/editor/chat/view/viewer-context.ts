@@ -17,24 +17,24 @@ export interface ContextChip {
   title: string
 }
 
-export type Viewed = Pick<
-  EditorProject,
-  "id" | "info" | "calm" | "scene" | "sceneId" | "time" | "playing" | "workarea" | "selectedNodes"
->
+export type Viewed = Pick<EditorProject, "id" | "info" | "playhead" | "picture" | "selection">
 
 /** While the film plays it changes no more than twice a second. */
-export function readViewer(project: Viewed): { viewer: ViewerContext; chips: ContextChip[] } {
-  project.calm()
-  const scene = project.scene()
-  const projectName = project.info()?.name
+export function readViewer({ id, info, playhead, picture, selection }: Viewed): {
+  viewer: ViewerContext
+  chips: ContextChip[]
+} {
+  playhead.calm()
+  const scene = picture.scene()
+  const projectName = info()?.name
   const sceneName = scene ? String(scene.props.name || scene.props.title || scene.id) : null
-  const [start, end] = project.workarea()
+  const [start, end] = picture.workarea()
   const range = Array.isArray(scene?.props.workarea) ? { start, end } : null
-  const time = Math.round((project.playing() ? untrack(project.time) : project.time()) * 100) / 100
-  const selection = project
-    .selectedNodes()
+  const time = Math.round((playhead.playing() ? untrack(playhead.time) : playhead.time()) * 100) / 100
+  const selected = selection
+    .nodes()
     .flatMap((node) => (node.source ? [{ source: node.source, label: labelOf(node) }] : []))
-  const primary = selection.at(-1)
+  const primary = selected.at(-1)
   const chips: ContextChip[] = [
     {
       key: "scene",
@@ -52,14 +52,14 @@ export function readViewer(project: Viewed): { viewer: ViewerContext; chips: Con
       : { key: "time", icon: "stopwatch", label: clock(time), title: "The playhead time goes with your message" },
   ]
   if (primary) {
-    const labels = selection.map(({ label }) => label)
+    const labels = selected.map(({ label }) => label)
     const label = labels.length > 1 ? `${labels.length} clips` : primary.label
     chips.push({ key: "selection", icon: "target", label, title: `Selected: ${labels.join(", ")}` })
   }
   return {
     viewer: {
-      ...{ projectId: project.id, projectName, sceneId: scene?.id ?? project.sceneId(), sceneName, time, range },
-      ...{ selected: primary?.source ?? null, selectedLabel: primary?.label ?? null, selection },
+      ...{ projectId: id, projectName, sceneId: scene?.id ?? picture.sceneId(), sceneName, time, range },
+      ...{ selected: primary?.source ?? null, selectedLabel: primary?.label ?? null, selection: selected },
     },
     chips,
   }

@@ -26,7 +26,7 @@ export function installKeymap(project: EditorProject): () => void {
   function down(event: KeyboardEvent): void {
     if (event.key === "Escape" && leavePanel(event.target)) {
       event.preventDefault()
-      project.workAt("beside")
+      project.workplace.workAt("beside")
       return
     }
     if (isTyping(event.target) || pressesControl(event) || isBehindDialog()) return
@@ -40,13 +40,13 @@ export function installKeymap(project: EditorProject): () => void {
     if (event.repeat || pressedAt !== undefined) return
     // By the clock of the keyboard: a busy page may hear of both at once.
     pressedAt = event.timeStamp
-    holding = setTimeout(() => project.setSpaceHand(true), HOLD_MS)
+    holding = setTimeout(() => project.tools.setSpaceHand(true), HOLD_MS)
   }
 
   function grab(): void {
     if (pressedAt === undefined) return
     hasGrabbed = true
-    project.setSpaceHand(true)
+    project.tools.setSpaceHand(true)
   }
 
   function up(event: KeyboardEvent): void {
@@ -60,7 +60,7 @@ export function installKeymap(project: EditorProject): () => void {
     clearTimeout(holding)
     pressedAt = undefined
     hasGrabbed = false
-    project.setSpaceHand(false)
+    project.tools.setSpaceHand(false)
   }
 
   const listening = new AbortController()
@@ -114,7 +114,7 @@ function rests(binding: Binding, event: KeyboardEvent, project: EditorProject): 
   const edits = binding.command === undefined ? binding.edits : commandOf(binding.command)?.edits
   if ((isDragging() && RESTS_IN_DRAGS.has(edits)) || (exportShown() && RESTS_ON_EXPORT.has(edits))) return true
   if (edits && placeOf(event.target) === "agent") return true
-  const place = placeOfKey(event, project.place())
+  const place = placeOfKey(event, project.workplace.place())
   if (place === "picture" || place === "timeline") return false
   if (binding.command === "edit.copy" && isTextSelected()) return true
   const isOther = place === "apart" || place === "agent"

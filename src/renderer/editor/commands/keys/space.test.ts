@@ -17,9 +17,11 @@ beforeEach(() => {
   vi.stubGlobal("document", { querySelector: () => null })
   vi.stubGlobal("addEventListener", page.addEventListener.bind(page))
   installKeymap({
-    spaceHand: () => isHeld,
-    setSpaceHand: (is: boolean) => {
-      isHeld = is
+    tools: {
+      spaceHand: () => isHeld,
+      setSpaceHand: (is: boolean) => {
+        isHeld = is
+      },
     },
   } as EditorProject)
   press = (type, at) => {

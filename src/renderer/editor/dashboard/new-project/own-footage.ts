@@ -8,10 +8,10 @@ const CODE = /\.[cm]?[jt]sx?$/
 
 /** A folder of footage that was opened as a project has it in its library, where it lies. One with code sorts its files itself. */
 export async function linkOwnFootage(project: EditorProject): Promise<void> {
-  const { id, main, library, info } = project
-  const [{ files }] = await Promise.all([main.invoke("project:files", id), library.load()])
+  const { id, main, info, libraries } = project
+  const [{ files }] = await Promise.all([main.invoke("project:files", id), libraries.own.load()])
   const isWritten = files.some((file) => CODE.test(file) && file !== "index.tsx")
-  if (isWritten || library.assets().length > 0) return
+  if (isWritten || libraries.own.assets().length > 0) return
   const names = new Set(files.filter((file) => FOOTAGE.has(kindOf(file))).map((file) => file.split("/")[0]!))
   if (names.size === 0) return
   showPanel("left", "assets")

@@ -62,7 +62,7 @@ export const exportFormOf = (project: EditorProject, scene: string): ExportForm 
 
 export function createExportForm(project: EditorProject, scene: string): ExportForm {
   const { id, main } = project
-  const jobs = exportJobs(project)
+  const jobs = exportJobs(project.main)
   const [settings, setSettings] = createSignal<ExportConfig | null>(null)
   const [path, setPath] = createSignal("")
   const [error, setError] = createSignal<string | null>(null)
@@ -188,7 +188,7 @@ export function createExportForm(project: EditorProject, scene: string): ExportF
         const stored = (await main.invoke("project:export-settings", id, scene)) ?? {}
         setSettings(stored)
         const { name = "project", dir } = project.info() ?? {}
-        const sceneName = String(project.scene()?.props.name || scene)
+        const sceneName = String(project.picture.scene()?.props.name || scene)
         setPath(settledPath(path(), stored, dir ? defaultStem(dir, name, sceneName) : ""))
       } catch (failure) {
         setError(`Could not read the export settings: ${errText(failure)}`)

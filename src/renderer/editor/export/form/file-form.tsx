@@ -18,8 +18,8 @@ import { VideoSettings } from "./video-settings"
 /** A media file of the open scene: all that can be set of it, and what that makes. */
 export function FileForm(props: { project: EditorProject; form: ExportForm }) {
   const { project, form } = props
-  const presets = exportPresets(project)
-  const scene = createSceneFacts(project)
+  const presets = exportPresets(project.main)
+  const scene = createSceneFacts(project.picture)
   const filled = createMemo(() => normalizeExport(form.settings()))
   const outcome = createMemo(() => summary(form.settings(), { ...scene(), offline: form.offline() }))
   const rows = () => {

@@ -14,7 +14,7 @@ test("a preset of one's own is the chosen one, though it has the settings of one
       own = []
     }),
   })
-  const presets = exportPresets(project)
+  const presets = exportPresets(project.main)
   await settled()
   const chosen = presets.matching(ours!.settings)!
   expect([chosen.name, presets.isOwn(chosen)]).toEqual(["House style", true])

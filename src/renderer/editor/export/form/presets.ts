@@ -1,7 +1,6 @@
 import { type Accessor, createSignal } from "solid-js"
 import { BUILTIN_PRESETS, type ExportPreset } from "../../../../shared/export/presets"
 import { type ExportConfig, normalizeExport } from "../../../../shared/export/settings"
-import type { EditorProject } from "../../project/editor-project"
 import type { Main } from "../../project/main"
 import { matchPreset } from "../settings/changes"
 import type { Capabilities } from "../settings/choices"
@@ -21,7 +20,7 @@ export interface Presets {
 const known = new WeakMap<Main, Presets>()
 
 /** Asked of the main process once. */
-export function exportPresets({ main }: Pick<EditorProject, "main">): Presets {
+export function exportPresets(main: Main): Presets {
   const presets = known.get(main) ?? createPresets(main)
   known.set(main, presets)
   return presets

@@ -48,8 +48,8 @@ export function VideoSettings(props: VideoSettingsProps) {
   const codecs = () => named(videoCodecsFor(props.filled.format, props.capabilities), CODEC_LABELS)
 
   const advice = () => {
-    const scene = props.project.scene()
-    return scene && rateAdvice(video().fps ?? props.scene.fps, props.project.sceneRateOf(scene).footage)
+    const scene = props.project.picture.scene()
+    return scene && rateAdvice(video().fps ?? props.scene.fps, props.project.picture.sceneRateOf(scene).footage)
   }
 
   function pickResolution(value: string): void {

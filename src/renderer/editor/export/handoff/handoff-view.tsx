@@ -34,7 +34,7 @@ const NOTES: Record<HandoffFormat, string> = {
 export function HandoffView(props: { project: EditorProject; scene: SceneNode }) {
   const { project } = props
   const form = handoffFormOf(project, props.scene)
-  const scene = createSceneFacts(project)
+  const scene = createSceneFacts(project.picture)
   const rows = () => {
     const { workArea, duration, fps } = scene()
     const range = ["Range", `${workArea ? "Work area" : "Entire scene"} · ${clock(duration)}`] as const
@@ -71,7 +71,7 @@ export function HandoffView(props: { project: EditorProject; scene: SceneNode })
             <>
               <p role="status">
                 {savedSentence(saved())}{" "}
-                <Button kind="link" onClick={() => showInFolder(project, saved().path)}>
+                <Button kind="link" onClick={() => showInFolder(project.main, saved().path)}>
                   Show in Folder
                 </Button>
               </p>

@@ -26,7 +26,7 @@ export interface ExportJobs {
 const lists = new WeakMap<Main, ExportJobs>()
 
 /** The window's one list; it begins with whoever looks first. */
-export function exportJobs({ main }: Pick<EditorProject, "main">): ExportJobs {
+export function exportJobs(main: Main): ExportJobs {
   const jobs = lists.get(main) ?? createExportJobs(main)
   lists.set(main, jobs)
   return jobs

@@ -14,7 +14,7 @@ import styles from "./queue.module.css"
 
 /** The project's exports and publishes, the newest first: how far each is, and what became of it. */
 export function Queue(props: { project: EditorProject }) {
-  const jobs = exportJobs(props.project)
+  const jobs = exportJobs(props.project.main)
   const publishes = publishing(props.project.main)
   // Records stay the same while they go on, so rows do, too.
   const rows = () => {
@@ -49,7 +49,7 @@ const started = ({ startedAt }: { startedAt: string | number }) => new Date(star
 
 function Row(props: { job: JobView; now: number; project: EditorProject }) {
   const { job } = props
-  const jobs = exportJobs(props.project)
+  const jobs = exportJobs(props.project.main)
   const isFlawed = () => Boolean(job.offline?.length) || soundWarning(job)
   // File and folder are cut at their start, where all of a project are alike.
   return (
@@ -80,7 +80,7 @@ function Row(props: { job: JobView; now: number; project: EditorProject }) {
           </Button>
         </Show>
         <Show when={job.state === "done"}>
-          <Button kind="link" onClick={() => showInFolder(props.project, job.path)}>
+          <Button kind="link" onClick={() => showInFolder(props.project.main, job.path)}>
             Show in Folder
           </Button>
         </Show>

@@ -21,10 +21,10 @@ export function ExportPreview(props: { project: EditorProject; video: ExportVide
   })
 
   createEffect(() => {
-    project.tick()
-    project.mount()
-    project.time()
-    project.scene()
+    project.playhead.tick()
+    project.picture.mount()
+    project.playhead.time()
+    project.picture.scene()
     room()
     const { video } = props
     cancelAnimationFrame(drawing)
@@ -50,7 +50,7 @@ function draw(
 ): void {
   canvas.width = Math.max(1, Math.round(room.width * devicePixelRatio))
   canvas.height = Math.max(1, Math.round(room.height * devicePixelRatio))
-  const [mount, scene, spans] = [project.mount(), project.scene(), project.spans()]
+  const [mount, scene, spans] = [project.picture.mount(), project.picture.scene(), project.picture.spans()]
   if (!mount || !scene || !spans || room.width <= 0 || room.height <= 0) return
   const frame = frameSize(scene)
   const file = outputSize(frame.width, frame.height, video)
@@ -63,7 +63,7 @@ function draw(
   ctx.clip()
   const place = placement(frame.width, frame.height, file.width, file.height)
   ctx.translate(place.x * scale, place.y * scale)
-  drawScene(ctx, scene, project.time(), { media: mount.media, spans, scale: place.scale * scale })
+  drawScene(ctx, scene, project.playhead.time(), { media: mount.media, spans, scale: place.scale * scale })
   // Behind what is drawn: nothing in a file blends with it.
   ctx.resetTransform()
   ctx.globalCompositeOperation = "destination-over"

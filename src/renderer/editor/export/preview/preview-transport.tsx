@@ -30,7 +30,7 @@ export function PreviewTransport(props: { project: EditorProject }) {
     const end = clamp(start + seconds, start + 1 / clock.fps(), clock.duration())
     clock.setMarks({ ...clock.marks(), out: end }, true)
   }
-  const isPlaying = (command: string) => command === "play.toggle" && project.playing()
+  const isPlaying = (command: string) => command === "play.toggle" && project.playhead.playing()
   return (
     <footer class={styles.transport}>
       <header>

@@ -6,12 +6,12 @@ import type { EditorProject } from "../../project/editor-project"
 
 /** Saves the picture at the playhead, as large as the scene. */
 export async function saveFrame(project: EditorProject): Promise<void> {
-  const [shown, frame] = [project.mount(), project.scene()]
+  const [shown, frame] = [project.picture.mount(), project.picture.scene()]
   if (!shown || !frame) return
   await savePicture(project, `${project.info()?.name ?? "project"}-${frame.props.name || frame.id}`, () => {
     const { width, height } = frameSize(frame)
     const ctx = newCanvas(width, height)
-    drawScene(ctx, frame, project.time(), { media: shown.media, spans: shown.spans(), scale: 1 })
+    drawScene(ctx, frame, project.playhead.time(), { media: shown.media, spans: shown.spans(), scale: 1 })
     return ctx.canvas
   })
 }

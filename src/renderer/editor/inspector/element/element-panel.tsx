@@ -43,7 +43,7 @@ export function ElementPanel(props: { node: SceneNode }) {
       <header class={styles.title}>
         <Icon name={tagIcon(tag)} />
         <h2>{name()}</h2>
-        <IconButton icon="close" label="Deselect" onClick={() => project.select(null)} />
+        <IconButton icon="close" label="Deselect" onClick={() => project.selection.select(null)} />
       </header>
       <LoopNote nodes={[props.node]} />
       <Show when={tag !== "keyframe"} fallback={<KeyframePanel node={props.node} />}>
@@ -78,7 +78,9 @@ export function ElementPanel(props: { node: SceneNode }) {
               <CommandWords command="edit.delete">Delete</CommandWords>
               <Show when={isPartOfLook(tag) && props.node.parent?.source}>
                 {(holder) => (
-                  <Button onClick={() => project.select(holder())}>Select {displayName(props.node.parent!)}</Button>
+                  <Button onClick={() => project.selection.select(holder())}>
+                    Select {displayName(props.node.parent!)}
+                  </Button>
                 )}
               </Show>
             </Buttons>

@@ -72,7 +72,7 @@ const SETTING = [has.FONT_SIZE, has.TRACKING, has.LEADING, has.TEXT_ALIGN, has.T
 const asAround = (prop: Prop): Prop => ({
   ...prop,
   usual: ({ parent }: SceneNode, project) =>
-    parent && (project.liveProps(parent)[prop.name] ?? usualOf(prop, parent, project)),
+    parent && (project.edits.liveProps(parent)[prop.name] ?? usualOf(prop, parent, project)),
 })
 
 const MORE_OF_PLACE = [...has.OFFSETS, has.SCALE_X, has.SCALE_Y]
@@ -149,7 +149,7 @@ export const SECTIONS: readonly SectionDef[] = [
       has.FILL,
       { ...has.VOLUME, placeholder: "" },
       number("fps", "FPS", {
-        usual: (scene, project) => Number(fpsLabel(project.sceneFps(scene))),
+        usual: (scene, project) => Number(fpsLabel(project.picture.sceneFps(scene))),
         ...alsoCalled("fps", "frameRate"),
       }),
       view("activeScene", ["active"]),

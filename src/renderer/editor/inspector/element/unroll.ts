@@ -6,14 +6,14 @@ import { notify } from "../../ui/toast"
 
 /** Replaces a loop of the source with plain elements, one for each that it rendered. */
 export async function unroll(project: EditorProject, loop: string): Promise<void> {
-  const root = project.mount()?.world.root
+  const root = project.picture.mount()?.world.root
   const items = root ? renderedBy(root, loop) : []
   if (items.length === 0) {
     notify("Nothing to unroll", "error")
     return
   }
-  project.select(null)
-  await project.edit([{ kind: "unroll", source: loop, items }], undefined, "Unroll loop")
+  project.selection.select(null)
+  await project.edits.write([{ kind: "unroll", source: loop, items }], undefined, "Unroll loop")
 }
 
 /** What each pass of a loop rendered, in order. */

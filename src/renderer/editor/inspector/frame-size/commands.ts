@@ -16,7 +16,7 @@ export const FRAME_COMMANDS = projectCommands([
     icon: "frame",
     menu: "File",
     group: 1,
-    isEnabled: ({ scene }) => Boolean(scene()),
+    isEnabled: ({ picture }) => Boolean(picture.scene()),
     run: openFrameSize,
   },
 ])

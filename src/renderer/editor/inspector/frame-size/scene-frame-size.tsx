@@ -7,14 +7,14 @@ import { FrameSizeDialog } from "./frame-size-dialog"
 export function SceneFrameSize(props: { project: EditorProject }) {
   return (
     // By address: a build that an agent brings meanwhile leaves the dialog as it is.
-    <Show when={frameSizeOpen() && props.project.scene()?.source} keyed>
+    <Show when={frameSizeOpen() && props.project.picture.scene()?.source} keyed>
       {(source) => {
-        const scene = () => props.project.node(source)!
+        const scene = () => props.project.picture.node(source)!
         return (
           <FrameSizeDialog
             width={scene().props.width}
             height={scene().props.height}
-            onApply={(size) => void props.project.setProps(scene(), { ...size })}
+            onApply={(size) => void props.project.edits.setProps(scene(), { ...size })}
             onClose={closeFrameSize}
           />
         )

@@ -22,8 +22,8 @@ export function KeyframePanel(props: { node: SceneNode }) {
   }
 
   function goTo(): void {
-    const time = holder() && project.sceneTimeOfLocal(holder()!, keyTime(props.node))
-    if (time !== undefined) project.setTime(time)
+    const time = holder() && project.picture.sceneTimeOfLocal(holder()!, keyTime(props.node))
+    if (time !== undefined) project.playback.setTime(time)
   }
 
   return (
@@ -32,7 +32,7 @@ export function KeyframePanel(props: { node: SceneNode }) {
         <NumberField
           label="Time"
           value={key() && keyTime(props.node)}
-          step={1 / project.fps()}
+          step={1 / project.picture.fps()}
           min={0}
           unit="s"
           onChange={(time = 0) => set("time", time)}
@@ -55,7 +55,7 @@ export function KeyframePanel(props: { node: SceneNode }) {
         <Buttons>
           <Button onClick={goTo}>Go to</Button>
           <Show when={holder()?.source}>
-            {(source) => <Button onClick={() => project.select(source())}>Select {holder()!.tag}</Button>}
+            {(source) => <Button onClick={() => project.selection.select(source())}>Select {holder()!.tag}</Button>}
           </Show>
           <CommandWords command="edit.delete">Delete</CommandWords>
         </Buttons>

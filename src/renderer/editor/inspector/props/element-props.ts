@@ -49,8 +49,8 @@ export const CROP = [
 export const FILL = color("fill", "Fill", alsoCalled("fill", "color"))
 export const KEEP_RATIO = flag("keepAspectRatio", "Keep ratio")
 
-export const START = time("start", "Start", { usual: (node, project) => placed(node, "start", project) })
-export const END = time("end", "End", { usual: (node, project) => placed(node, "end", project) })
+export const START = time("start", "Start", { usual: (node, project) => placed(node, "start", project.picture) })
+export const END = time("end", "End", { usual: (node, project) => placed(node, "end", project.picture) })
 export const SOURCE_IN = time("sourceIn", "In")
 export const SOURCE_OUT = time("sourceOut", "Out")
 export const SPEED = number("playbackRate", "Speed", { usual: 1, step: 0.05, min: 0.05, unit: "×" })

@@ -112,7 +112,7 @@ const CONTROLS: Record<Prop["control"], (field: FieldState) => JSX.Element> = {
       label={prop.label}
       tag={node().tag}
       value={text()}
-      files={project.library.assets()}
+      files={project.libraries.own.assets()}
       onChange={set}
       placeholder={placeholder()}
     />
@@ -134,7 +134,7 @@ function plainNumber({ prop, project, node, value, placeholder, keys, set }: Fie
       label={prop.label}
       value={value()}
       onChange={set}
-      step={stepOf(prop, node(), project)}
+      step={stepOf(prop, node(), project.picture)}
       min={prop.min}
       max={prop.max}
       unit={prop.unit}
@@ -157,7 +157,7 @@ function createUsual(prop: Prop): () => unknown {
   if (typeof prop.usual !== "function") return () => prop.usual
   return createMemo(() => {
     own(node())
-    project.timing()
+    project.picture.timing()
     return usualOf(prop, node(), project)
   })
 }

@@ -4,6 +4,7 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import type { PropRule } from "../../elements/params/prop-rules"
 import { optionLabel } from "../../elements/words"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import type { SelectOption } from "../../ui/menu/select"
 
 type Control = "number" | "percent" | "time" | "color" | "flag" | "choice" | "text" | "lines" | "src" | "list" | "data"
@@ -60,8 +61,8 @@ export function choice(name: string, label: string, words: readonly string[], re
 
 const named = (words: readonly string[]): SelectOption[] => words.map((value) => ({ value, label: optionLabel(value) }))
 
-export function stepOf({ step, control }: Prop, node: SceneNode, project: EditorProject): number {
-  if (step === undefined) return control === "time" ? 1 / project.fps() : 1
+export function stepOf({ step, control }: Prop, node: SceneNode, picture: Picture): number {
+  if (step === undefined) return control === "time" ? 1 / picture.fps() : 1
   return typeof step === "function" ? step(node) : step
 }
 

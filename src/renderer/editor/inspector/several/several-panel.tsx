@@ -38,7 +38,7 @@ export function SeveralPanel(props: { nodes: readonly SceneNode[] }) {
         label={prop.label}
         value={shared().value}
         placeholder={shared().isMixed ? "Mixed" : (prop.placeholder ?? usual())}
-        step={stepOf(prop, props.nodes[0]!, project)}
+        step={stepOf(prop, props.nodes[0]!, project.picture)}
         min={prop.min}
         max={prop.max}
         unit={prop.unit}
@@ -51,7 +51,7 @@ export function SeveralPanel(props: { nodes: readonly SceneNode[] }) {
     <>
       <header class={styles.title}>
         <h2>{count()}</h2>
-        <IconButton icon="close" label="Deselect" onClick={() => project.select(null)} />
+        <IconButton icon="close" label="Deselect" onClick={() => project.selection.select(null)} />
       </header>
       <LoopNote nodes={props.nodes} />
       <Section title="Layout">

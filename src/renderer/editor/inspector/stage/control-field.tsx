@@ -20,7 +20,7 @@ export function ControlField(props: { control: InspectControl }) {
   const { label, type, min, max, step, options = [] } = control
   const isRange = type === "number" && min !== undefined && max !== undefined
   const value = () => {
-    const live = project.mount()?.host.inspect.get(control.key)
+    const live = project.picture.mount()?.host.inspect.get(control.key)
     return live ? live[0]() : control.value
   }
   const editsOf = (next: unknown): Edit[] => [{ kind: "variable", file: control.file, name: control.name, value: next }]
@@ -41,7 +41,7 @@ export function ControlField(props: { control: InspectControl }) {
   function preview(family: string | null): void {
     if (family === null) trial?.cancel()
     else {
-      trial ??= project.begin()
+      trial ??= project.edits.begin()
       trial.change(editsOf(family))
       return
     }
@@ -99,7 +99,7 @@ export function ControlField(props: { control: InspectControl }) {
           label={label}
           family={(value() as string) || undefined}
           onPreview={preview}
-          onCommit={(family) => family !== undefined && void project.setInspect(control.key, family)}
+          onCommit={(family) => family !== undefined && void project.edits.setInspect(control.key, family)}
         />
       </Match>
     </Switch>

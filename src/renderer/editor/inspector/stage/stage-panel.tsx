@@ -10,8 +10,8 @@ import styles from "./stage-panel.module.css"
 export function StagePanel() {
   const { project, live, write } = useProperties()
   const stage = () => {
-    project.shape()
-    return project.mount()?.world.stage
+    project.picture.shape()
+    return project.picture.mount()?.world.stage
   }
 
   function setBackground(background: string | undefined): void {
@@ -31,7 +31,7 @@ export function StagePanel() {
           </div>
         )}
       </Show>
-      <For each={groupsOf(project.controls())}>
+      <For each={groupsOf(project.build.controls())}>
         {({ title, controls }) => (
           <Section title={title} hasLongLabels>
             <For each={controls}>
@@ -44,7 +44,7 @@ export function StagePanel() {
           </Section>
         )}
       </For>
-      <Show when={project.controls().length === 0}>
+      <Show when={project.build.controls().length === 0}>
         <div class={styles.hint}>
           <Note>Select a clip in the timeline or the Program monitor to see its properties.</Note>
         </div>

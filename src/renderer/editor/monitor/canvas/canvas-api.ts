@@ -33,13 +33,13 @@ export function createCanvasApi(
     zoomTo: (scale) => view.zoomAt(scale / view.camera().scale),
     fit: view.fit,
     fitSelection() {
-      const around = union(project.selectedNodes().flatMap((node) => drawn().bounds(node) ?? []))
+      const around = union(project.selection.nodes().flatMap((node) => drawn().bounds(node) ?? []))
       if (!around) view.fit()
       else if (around.width > 0 && around.height > 0) view.show(onStage(around), SELECTION_PAD)
     },
     editText: typing.start,
     bounds(source) {
-      const node = project.node(source)
+      const node = project.picture.node(source)
       const rect = node && drawn().bounds(node)
       if (!rect) return undefined
       const k = density()

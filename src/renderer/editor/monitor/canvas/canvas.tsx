@@ -35,28 +35,33 @@ export function Canvas(props: { project: EditorProject }) {
     drawing = 0
     const [width, height] = [room().width, room().height].map((side) => Math.max(1, Math.round(side * density())))
     const options = { camera: view.camera(), density: density(), typed: typing.typed() }
-    const frame = { width: width!, height: height!, media: project.mount()?.media, isPlaying: project.playing() }
+    const frame = {
+      width: width!,
+      height: height!,
+      media: project.picture.mount()?.media,
+      isPlaying: project.playhead.playing(),
+    }
     let drawn = monitor.drawn()
     steady.draw(frame, (ctx, media) => {
       drawn = drawPicture(ctx, project, media, options)
     })
-    showGround(picture, project, drawn)
+    showGround(picture, project.picture, drawn)
     // Only now: the scopes look at the canvas as soon as they hear of it.
     monitor.setDrawn(drawn)
     overlay.draw(room(), monitor, typing.writing()?.source)
   }
   /** However much changed, a frame is drawn once for each that the display shows. */
   const schedule = () => {
-    if (project.isStepping()) untrack(draw)
+    if (project.playhead.isStepping()) untrack(draw)
     else drawing ||= requestAnimationFrame(() => untrack(draw))
   }
 
   createEffect(
     on(
       [
-        project.tick,
-        project.scene,
-        project.selectedNodes,
+        project.playhead.tick,
+        project.picture.scene,
+        project.selection.nodes,
         room,
         view.camera,
         density,

@@ -19,7 +19,8 @@ export async function dropAssets(monitor: ProgramMonitor, event: DragEvent): Pro
   event.preventDefault()
   const at = placeOf(monitor, event)
   if (!dropped) await addFiles(project, await droppedPaths(event), { at })
-  else if (dropped.paths.length > 1) await addAssets(project, dropped.paths, project.snap(project.time()))
+  else if (dropped.paths.length > 1)
+    await addAssets(project, dropped.paths, project.picture.snap(project.playhead.time()))
   else await addAsset(project, dropped.path, dropped.kind, { at })
 }
 

@@ -79,9 +79,9 @@ function marksOn(
   const { project } = monitor
   const drawn = monitor.drawn()
   if (!drawn.scene) return []
-  const nodes = project.selectedNodes().filter(({ source }) => source !== typed)
+  const nodes = project.selection.nodes().filter(({ source }) => source !== typed)
   const hovered = monitor.hovered()
-  const isOwnHover = hovered && !project.isSelected(hovered.source)
+  const isOwnHover = hovered && !project.selection.isSelected(hovered.source)
   const around = nodes.length > 1 && union(nodes.flatMap((node) => drawn.bounds(node) ?? []))
   const held = typed ? undefined : monitor.handled()
   const band = monitor.band()

@@ -5,6 +5,7 @@ import type { MediaProvider } from "../../../../runtime/draw/media-provider"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { sceneFrame } from "../../elements/scene-frame"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import type { Camera } from "./camera"
 import { boundsOf, Drawn } from "./drawn"
 
@@ -23,7 +24,7 @@ export function drawPicture(
   media: MediaProvider | undefined,
   { camera, density, typed }: PictureOptions,
 ): Drawn {
-  const [scene, spans] = [project.scene(), project.spans()]
+  const [scene, spans] = [project.picture.scene(), project.picture.spans()]
   if (!media || !scene || !spans) return new Drawn()
 
   const { x, y, width, height } = sceneFrame(scene)
@@ -34,7 +35,7 @@ export function drawPicture(
   const drawn = new Drawn({ node: scene, matrix: place, width, height })
   ctx.translate(place[4] * density, place[5] * density)
   const share = 1 / density
-  drawScene(ctx, scene, project.time(), {
+  drawScene(ctx, scene, project.playhead.time(), {
     media,
     spans,
     scale: scale * density,
@@ -53,8 +54,8 @@ export function drawPicture(
  * Shows the stage behind the picture, and where the frame of a scene lies that paints no ground of its own. It is no part
  * of the picture: nothing blends with it, and no scope counts it.
  */
-export function showGround({ style }: HTMLCanvasElement, { mount }: EditorProject, { scene }: Drawn): void {
-  const ground = mount()?.world.stage?.props.background
+export function showGround({ style }: HTMLCanvasElement, picture: Picture, { scene }: Drawn): void {
+  const ground = picture.mount()?.world.stage?.props.background
   const { x, y, width, height } = scene && !scene.node.props.fill ? boundsOf(scene) : NOWHERE
   style.backgroundColor = typeof ground === "string" ? ground : ""
   style.backgroundPosition = `${x}px ${y}px`

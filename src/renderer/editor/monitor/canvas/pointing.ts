@@ -68,8 +68,8 @@ export function createPointing(monitor: ProgramMonitor, typing: Typing) {
   function open(event: MouseEvent): void {
     const leaf = toolInHand(monitor) === "move" ? monitor.drawn().at({ x: event.offsetX, y: event.offsetY }) : undefined
     if (!leaf) return
-    const inner = deeper(chainOf(leaf), ({ source }) => project.isSelected(source))
-    project.select((inner ?? leaf).source)
+    const inner = deeper(chainOf(leaf), ({ source }) => project.selection.isSelected(source))
+    project.selection.select((inner ?? leaf).source)
     setCursor(hover(monitor, last))
     if (!inner && leaf.tag === "text" && leaf.source) void typing.start(leaf.source)
   }
@@ -82,7 +82,7 @@ export function createPointing(monitor: ProgramMonitor, typing: Typing) {
   }
 
   createEffect(
-    on([project.tool, project.spaceHand], () => {
+    on([project.tools.tool, project.tools.spaceHand], () => {
       if (!running) setCursor(untrack(() => hover(monitor, last)))
     }),
   )

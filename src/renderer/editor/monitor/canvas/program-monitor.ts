@@ -48,14 +48,14 @@ export function createProgramMonitor(project: EditorProject, view: SceneView): P
       const { scale, x, y } = view.camera()
       const stage: Matrix = [scale, 0, 0, scale, x, y]
       if (node.tag === "scene") return stage
-      const [scene, mount, spans] = [project.sceneOf(node), project.mount(), project.spans()]
+      const [scene, mount, spans] = [project.picture.sceneOf(node), project.picture.mount(), project.picture.spans()]
       if (!scene || !mount || !spans) return undefined
       const frame = sceneFrame(scene)
-      const holder = holderMatrix(measuring, node, project.time(), { media: mount.media, spans })
+      const holder = holderMatrix(measuring, node, project.playhead.time(), { media: mount.media, spans })
       return holder && times(times(stage, [1, 0, 0, 1, frame.x, frame.y]), holder)
     },
     handled() {
-      const nodes = project.selectedNodes()
+      const nodes = project.selection.nodes()
       return nodes.length === 1 ? drawn().boxOf(nodes[0]!) : undefined
     },
     hovered,

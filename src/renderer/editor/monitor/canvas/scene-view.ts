@@ -23,12 +23,12 @@ export interface SceneView {
 export function createSceneView(project: EditorProject, room: Accessor<Size>): SceneView {
   const [camera, setCamera] = createSignal(DEFAULT_CAMERA)
   const [fitted, setFitted] = createSignal(true)
-  const address = createMemo(() => project.scene()?.source)
+  const address = createMemo(() => project.picture.scene()?.source)
   const frame = createMemo(
     () => {
-      const scene = project.scene()
+      const scene = project.picture.scene()
       if (!scene) return undefined
-      project.follow(scene)
+      project.picture.follow(scene)
       return sceneFrame(scene)
     },
     undefined,
@@ -59,8 +59,8 @@ export function createSceneView(project: EditorProject, room: Accessor<Size>): S
     save = () => {
       save = undefined
       clearTimeout(saving)
-      const stored = project.view()[scene]?.program
-      if (JSON.stringify(stored) !== JSON.stringify(view)) project.saveView(scene, { program: view })
+      const stored = project.view.elements()[scene]?.program
+      if (JSON.stringify(stored) !== JSON.stringify(view)) project.view.save(scene, { program: view })
     }
     saving = setTimeout(save, SAVE_AFTER_MS)
   }
@@ -71,7 +71,7 @@ export function createSceneView(project: EditorProject, room: Accessor<Size>): S
     on([address, hasRoom], ([scene, isReady]) => {
       save?.()
       if (!isReady) return
-      const view = readView(project.view()[scene ?? ""]?.program)
+      const view = readView(project.view.elements()[scene ?? ""]?.program)
       batch(() => {
         setFitted(view === "fit")
         if (view === "fit") fitFrame()

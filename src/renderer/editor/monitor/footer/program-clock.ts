@@ -13,7 +13,7 @@ import type { MonitorClock } from "./monitor-clock"
 
 /** The Program monitor plays the scene on show. Its marks are the scene's work area. */
 export function createProgramClock(project: EditorProject): MonitorClock {
-  const marks = createMemo(() => programMarks(project))
+  const marks = createMemo(() => programMarks(project.picture))
   const flags = programFlags(project)
   /** The brace that is being dragged. */
   let gesture: Gesture | undefined
@@ -22,17 +22,17 @@ export function createProgramClock(project: EditorProject): MonitorClock {
     which: "program",
     label: "Program playhead",
     ready: () => true,
-    time: project.time,
-    duration: project.duration,
-    fps: project.fps,
+    time: project.playhead.time,
+    duration: project.picture.duration,
+    fps: project.picture.fps,
     format: timeFormat,
-    playing: project.playing,
-    setTime: project.setTime,
+    playing: project.playhead.playing,
+    setTime: project.playback.setTime,
     flags,
     marks,
     setMarks(next, isDone) {
-      gesture ??= project.begin()
-      gesture.change(marksEdit(project, next))
+      gesture ??= project.edits.begin()
+      gesture.change(marksEdit(project.picture, next))
       if (!isDone) return
       void gesture.commit("Move Mark")
       gesture = undefined
@@ -42,7 +42,7 @@ export function createProgramClock(project: EditorProject): MonitorClock {
       gesture = undefined
     },
     span() {
-      const { start, end } = markedRange(marks(), project.duration())
+      const { start, end } = markedRange(marks(), project.picture.duration())
       return end - start
     },
     zoom: programZoom,
@@ -58,14 +58,14 @@ export function createProgramClock(project: EditorProject): MonitorClock {
 
 /** The markers of the scene on show. */
 function programFlags(project: EditorProject): () => Flag[] {
-  const markers = liveMarkers(project)
+  const markers = liveMarkers(project.picture)
   return createMemo(() =>
     markers().map((marker) => ({
       time: marker.time,
       duration: marker.duration,
       color: marker.color,
       title: [marker.name, marker.comment].filter(Boolean).join("\n") || undefined,
-      open: () => openMarker(project, marker),
+      open: () => openMarker(project.picture, marker),
       menu(event) {
         goToMarker(project, marker)
         openContextMenu(event, markerMenu(project, marker))

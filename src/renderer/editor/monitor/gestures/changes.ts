@@ -3,13 +3,13 @@
 import type { Point } from "../../../../runtime/draw/matrix"
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import type { Edit } from "../../../../shared/source/edits"
-import type { EditorProject } from "../../project/editor-project"
+import type { SourceEdits } from "../../project/edits/source-edits"
 
 /** The edits for what has become different: a number that comes out as it was isn't written. */
-export function changeEdits(project: EditorProject, node: SceneNode, before: object, now: Props): Edit[] {
+export function changeEdits(edits: SourceEdits, node: SceneNode, before: object, now: Props): Edit[] {
   const props = Object.fromEntries(Object.entries(now).filter(([name, value]) => value !== (before as Props)[name]))
   if (Object.keys(props).length === 0 || node.source === undefined) return []
-  return node.tag === "scene" ? [{ kind: "set", source: node.source, props }] : project.propEdits(node, props)
+  return node.tag === "scene" ? [{ kind: "set", source: node.source, props }] : edits.propEdits(node, props)
 }
 
 /** A place as a person writes it, in whole numbers. One that has not moved stays as it was written. */

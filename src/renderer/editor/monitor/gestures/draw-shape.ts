@@ -41,13 +41,13 @@ export function startRect(monitor: ProgramMonitor, press: Point): Drag | undefin
   }
   return startBand(monitor, press, (band) => {
     const toScene = inverse(frame.matrix)
-    const parent = project.scene()?.source
+    const parent = project.picture.scene()?.source
     if (!toScene || !parent || parent !== frame.node.source) return
     const from = mapPoint(toScene, band ?? press)
     const to = band
       ? mapPoint(toScene, { x: band.x + band.width, y: band.y + band.height })
       : { x: from.x + CLICKED_SIDE, y: from.y + CLICKED_SIDE }
-    const start = round(project.snap(project.time()))
+    const start = round(project.picture.snap(project.playhead.time()))
     const props = {
       x: Math.round(from.x),
       y: Math.round(from.y),
@@ -57,15 +57,15 @@ export function startRect(monitor: ProgramMonitor, press: Point): Drag | undefin
       start,
       end: round(start + STILL_SECONDS),
     }
-    project.setTool("move")
-    void insert(monitor, { parent, ...topSpot(project) }, "rect", props, "Draw rect")
+    project.tools.setTool("move")
+    void insert(monitor, { parent, ...topSpot(project.timeline) }, "rect", props, "Draw rect")
   })
 }
 
 export function startScene(monitor: ProgramMonitor, press: Point): Drag {
   const { project, view } = monitor
   return startBand(monitor, press, async (band, end) => {
-    const world = project.mount()?.world
+    const world = project.picture.mount()?.world
     const parent = world?.stage?.source
     if (!world || !parent) return
     const { scale, x, y } = view.camera()
@@ -74,9 +74,9 @@ export function startScene(monitor: ProgramMonitor, press: Point): Drag {
     const size = band && { width: band.width / scale, height: band.height / scale }
     const scenes = world.scenes()
     const props = { name: `Scene ${scenes.length + 1}`, ...newFrame(scenes.at(-1), place, size), fill: "black" }
-    project.setTool("move")
+    project.tools.setTool("move")
     const made = await insert(monitor, { parent }, "scene", props, "Draw scene")
-    if (made) project.setSceneId(made.slice(made.lastIndexOf(":") + 1))
+    if (made) project.picture.setSceneId(made.slice(made.lastIndexOf(":") + 1))
   })
 }
 
@@ -95,10 +95,14 @@ async function insert(
   label: string,
 ): Promise<string | undefined> {
   const source = pendingAddress()
-  const result = await project.edit([{ kind: "insert", ...place, tag, props: { ...props }, source }], undefined, label)
+  const result = await project.edits.write(
+    [{ kind: "insert", ...place, tag, props: { ...props }, source }],
+    undefined,
+    label,
+  )
   const made = result?.ids[source]
   if (!made) return undefined
-  project.setSelection([made])
-  void project.timeline()?.showSelected()
+  project.selection.set([made])
+  void project.timeline.view()?.showSelected()
   return made
 }

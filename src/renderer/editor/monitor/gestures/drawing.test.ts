@@ -10,7 +10,7 @@ afterAll(() => monitor.close())
 /** The frame fits into 976 pixels across, so its corner is at (12, 75.5) and a pixel of the monitor is 1.967 of its own. */
 const SCALE = 976 / 1920
 const inScene = (x: number, y: number) => ({ x: 12 + x * SCALE, y: 350 + (y - 540) * SCALE })
-const take = (tool: string) => monitor.page.evaluate((tool) => __pelmorEditor.project()!.setTool(tool), tool)
+const take = (tool: string) => monitor.page.evaluate((tool) => __pelmorEditor.project()!.tools.setTool(tool), tool)
 
 beforeEach(() => monitor.show(`<rect id="floor" y={900} width={1920} height={180} fill="#203040" />`))
 
@@ -24,7 +24,7 @@ test("a rectangle is drawn out, from any corner, and a click makes one of its ow
   const at = inScene(1000, 300)
   await monitor.page.mouse.click(at.x, at.y)
   await monitor.written(/x=\{(999|1000)\} y=\{(299|300|301)\} width=\{200\} height=\{200\}/)
-  expect(await monitor.page.evaluate(() => __pelmorEditor.project()!.tool())).toBe("move")
+  expect(await monitor.page.evaluate(() => __pelmorEditor.project()!.tools.tool())).toBe("move")
 })
 
 test("a scene is drawn beside the last one, which it turns the monitor to", async () => {
@@ -33,7 +33,9 @@ test("a scene is drawn beside the last one, which it turns the monitor to", asyn
   await monitor.written(
     /name="Scene 2" x=\{2120\} y=\{0\} width=\{(999|100[01])\} height=\{(499|50[01])\} fill="black"/,
   )
-  await expect.poll(() => monitor.page.evaluate(() => __pelmorEditor.project()!.scene()!.props.name)).toBe("Scene 2")
+  await expect
+    .poll(() => monitor.page.evaluate(() => __pelmorEditor.project()!.picture.scene()!.props.name))
+    .toBe("Scene 2")
 })
 
 test("a text is placed with a click and typed at once, over its first words", async () => {

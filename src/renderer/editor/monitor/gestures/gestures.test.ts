@@ -85,7 +85,7 @@ test("what is dragged near the middle of the frame lies on it, and is written in
 
 test("a frame is pulled as it was seen at the press, though the view follows it", async () => {
   await monitor.show(`<rect id="box" width={400} height={200} fill="#c04040" />`)
-  await monitor.page.evaluate(() => __pelmorEditor.project()!.select("index.tsx:main"))
+  await monitor.page.evaluate(() => __pelmorEditor.project()!.selection.select("index.tsx:main"))
   const { x, y } = await monitor.middle("main")
   const edge = x + 488
   await monitor.drag({ x: edge, y }, { x: edge - 244, y }, ["Control"])
@@ -99,7 +99,7 @@ test("a drag of what has keyframes moves it under the pointer, and makes a key a
           <keyframe id="last" time={4} value={900} />
         </keyframeTrack>
       </rect>`)
-  await monitor.page.evaluate(() => __pelmorEditor.project()!.setTime(2))
+  await monitor.page.evaluate(() => __pelmorEditor.project()!.playback.setTime(2))
   const from = await monitor.middle("box")
   const to = { x: from.x + 61, y: from.y }
   await monitor.drag(from, to, ["Control"])
@@ -112,7 +112,7 @@ test("a way through the picture is known in groups that are turned and scaled", 
   await monitor.show(NESTED)
   const way = await monitor.page.evaluate(() => {
     const project = __pelmorEditor.project()!
-    return project.canvas()!.wayIn(project.node("index.tsx:box")!, { x: 30, y: 0 })
+    return project.canvas()!.wayIn(project.picture.node("index.tsx:box")!, { x: 30, y: 0 })
   })
   const turn = ((30 - 75) * Math.PI) / 180
   expect(way.x).toBeCloseTo((30 * Math.cos(turn)) / SCALE)

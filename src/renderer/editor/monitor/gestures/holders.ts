@@ -49,7 +49,7 @@ export class Holders {
     for (const { group, child, inside, place } of this.#holders) {
       const now = this.#insideOf(group, child) ?? inside
       const back = { x: round(place.x + inside[4] - now[4], 1), y: round(place.y + inside[5] - now[5], 1) }
-      const kept = changeEdits(this.monitor.project, group, place, back)
+      const kept = changeEdits(this.monitor.project.edits, group, place, back)
       if (kept.length === 0) continue
       all = [...all, ...kept]
       gesture.change(all)

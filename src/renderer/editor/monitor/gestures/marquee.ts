@@ -9,17 +9,17 @@ import type { Drag } from "./drag"
 /** Selects what a rectangle touches, whole groups where it touches a part of them. */
 export function startMarquee(monitor: ProgramMonitor, press: Point, isExtending: boolean): Drag {
   const { project } = monitor
-  const before = project.sel()
+  const before = project.selection.sources()
   const kept = isExtending ? before : []
-  if (!isExtending) project.select(null)
+  if (!isExtending) project.selection.select(null)
   return {
     move(to) {
       const band = rectBetween(press, to)
       monitor.setBand(band)
-      project.setSelection([...kept, ...touched(monitor.drawn(), band).map(({ source }) => source)])
+      project.selection.set([...kept, ...touched(monitor.drawn(), band).map(({ source }) => source)])
     },
     drop() {},
-    cancel: () => project.setSelection(before),
+    cancel: () => project.selection.set(before),
   }
 }
 

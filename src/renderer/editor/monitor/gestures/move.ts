@@ -25,7 +25,7 @@ export function startMove(
   const holders = new Holders(monitor, nodes)
   /** From the monitor to the space that an element's place counts in. */
   const inward = new Map(nodes.map((node) => [node, inverse(monitor.groundOf(node) ?? STILL) ?? STILL]))
-  const gesture = project.begin()
+  const gesture = project.edits.begin()
 
   return {
     move(to) {
@@ -33,7 +33,7 @@ export function startMove(
       monitor.setGuides(to.mod || !around ? undefined : linesAt(shifted(around, way), lines))
       const edits = nodes.flatMap((node) => {
         const [start, by] = [starts.get(node)!, mapWay(inward.get(node)!, way)]
-        return changeEdits(project, node, start, { ...written(start, { x: start.x + by.x, y: start.y + by.y }) })
+        return changeEdits(project.edits, node, start, { ...written(start, { x: start.x + by.x, y: start.y + by.y }) })
       })
       holders.show(gesture, edits)
     },

@@ -18,7 +18,7 @@ import { startRotate } from "./rotate"
 
 /** The hand, for as long as Space is held. Tools that only make sense on the timeline select here. */
 export const toolInHand = ({ project }: ProgramMonitor) =>
-  project.spaceHand() ? "hand" : canvasTool(project.tool() as Tool)
+  project.tools.spaceHand() ? "hand" : canvasTool(project.tools.tool() as Tool)
 
 const MIDDLE = 1
 
@@ -53,7 +53,7 @@ function placeText(monitor: ProgramMonitor, press: Pointer): void {
     notify("Click inside a scene to place text", "error")
     return
   }
-  monitor.project.setTool("move")
+  monitor.project.tools.setTool("move")
   void insertText(monitor.project, { at: mapPoint(toScene, press) })
 }
 
@@ -68,20 +68,20 @@ function startSelecting(monitor: ProgramMonitor, press: Pointer): Drag | undefin
   if (!target) return startMarquee(monitor, press, press.shift)
 
   const { source } = target
-  const wasSelected = project.isSelected(source)
-  if (press.shift) project.select(source, { toggle: true })
-  else if (!wasSelected) project.select(source)
-  const nodes = project.selectedRoots().filter(({ source, tag }) => source && tag !== "audio" && tag !== "scene")
-  if (nodes.length === 0 || !project.isSelected(source)) return undefined
+  const wasSelected = project.selection.isSelected(source)
+  if (press.shift) project.selection.select(source, { toggle: true })
+  else if (!wasSelected) project.selection.select(source)
+  const nodes = project.selection.roots().filter(({ source, tag }) => source && tag !== "audio" && tag !== "scene")
+  if (nodes.length === 0 || !project.selection.isSelected(source)) return undefined
   // A click on one of several picks it out of them; a drag moves them all.
-  const isNarrowing = wasSelected && !press.shift && project.sel().length > 1
-  return startMove(monitor, press, nodes, isNarrowing ? () => project.select(source) : undefined)
+  const isNarrowing = wasSelected && !press.shift && project.selection.sources().length > 1
+  return startMove(monitor, press, nodes, isNarrowing ? () => project.selection.select(source) : undefined)
 }
 
 /** What a press selects there. */
 function targetAt(monitor: ProgramMonitor, at: Pointer): SceneNode | undefined {
   const leaf = monitor.drawn().at(at)
-  return leaf && levelOf(chainOf(leaf), monitor.project.selectedNodes())
+  return leaf && levelOf(chainOf(leaf), monitor.project.selection.nodes())
 }
 
 const TOOL_CURSORS = { move: "default", hand: "grab", type: "text", rect: "crosshair", scene: "crosshair" }
@@ -94,5 +94,5 @@ export function hover(monitor: ProgramMonitor, at: Pointer | undefined): string 
   const target = at && tool === "move" && !handle ? targetAt(monitor, at) : undefined
   monitor.setHovered(target)
   if (held && handle) return cursorOf(held, handle)
-  return target && monitor.project.isSelected(target.source) ? "move" : TOOL_CURSORS[tool]
+  return target && monitor.project.selection.isSelected(target.source) ? "move" : TOOL_CURSORS[tool]
 }

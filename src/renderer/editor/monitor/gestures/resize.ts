@@ -21,7 +21,7 @@ export function startResize(monitor: ProgramMonitor, box: DrawnBox, handle: Hand
   const { node, matrix, width, height } = box
   const holders = new Holders(monitor, [node])
   const [toParent, toBox] = [inverse(monitor.groundOf(node) ?? STILL) ?? STILL, inverse(matrix) ?? STILL]
-  const props = project.liveProps(node)
+  const props = project.edits.liveProps(node)
   const start = shownPlace(project, node)
   const fontSize = numberOr(props.fontSize, 16)
   const text = node.tag === "text" ? heldWords(project, node, fontSize) : undefined
@@ -29,7 +29,7 @@ export function startResize(monitor: ProgramMonitor, box: DrawnBox, handle: Hand
   // Captions stand elsewhere as soon as a part of their box is written, so all of it is.
   const before = node.tag === "captions" ? {} : { ...start, width, height, fontSize }
   const lines = isUpright(box) ? snapLines(monitor.drawn(), [node]) : undefined
-  const gesture = project.begin()
+  const gesture = project.edits.begin()
 
   return {
     move(to) {
@@ -37,7 +37,7 @@ export function startResize(monitor: ProgramMonitor, box: DrawnBox, handle: Hand
       const pull = { handle, isCentred: to.alt, isProportional: keepsShape(node, handle, to.shift) }
       // The view follows a frame that changes; the drag goes by how it was seen at the press.
       const { x, y, ...size } = resized(held, pull, mapPoint(toBox, pointer))
-      holders.show(gesture, changeEdits(project, node, before, { ...size, ...written(start, { x, y }) }))
+      holders.show(gesture, changeEdits(project.edits, node, before, { ...size, ...written(start, { x, y }) }))
     },
     drop: (hasMoved) => (hasMoved ? void gesture.commit("Resize") : gesture.cancel()),
     cancel: gesture.cancel,
@@ -45,7 +45,7 @@ export function startResize(monitor: ProgramMonitor, box: DrawnBox, handle: Hand
 }
 
 function heldWords(project: EditorProject, node: SceneNode, fontSize: number): HeldWords {
-  const [props, local, ctx] = [project.liveProps(node), project.localTime(node), newCanvas(1, 1)]
+  const [props, local, ctx] = [project.edits.liveProps(node), project.picture.localTime(node), newCanvas(1, 1)]
   const boxWith = (next: Props) => {
     const changed = { ...props, ...next }
     return boxOf(node, changed, layoutElement(ctx, node, changed, local))

@@ -19,14 +19,14 @@ export function startRotate(monitor: ProgramMonitor, { node, matrix, width, heig
     const way = mapWay(toParent, { x: x - pivot.x, y: y - pivot.y })
     return (Math.atan2(way.y, way.x) * 180) / Math.PI
   }
-  const start = numberOr(project.liveProps(node).rotation, 0)
+  const start = numberOr(project.edits.liveProps(node).rotation, 0)
   const from = angleAt(press)
   const holders = new Holders(monitor, [node])
-  const gesture = project.begin()
+  const gesture = project.edits.begin()
   return {
     move(to) {
       const rotation = turned(start + angleAt(to) - from, to.shift)
-      holders.show(gesture, changeEdits(project, node, { rotation: start }, { rotation }))
+      holders.show(gesture, changeEdits(project.edits, node, { rotation: start }, { rotation }))
     },
     drop: (hasMoved) => (hasMoved ? void gesture.commit("Rotate") : gesture.cancel()),
     cancel: gesture.cancel,

@@ -4,15 +4,17 @@ import type { Timed } from "../../cuts/clips/timed"
 import { isTarget } from "../../cuts/clips/timed"
 import { hullOf } from "../../cuts/time/spans"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
+import type { TimelineLink } from "../../project/view/timeline-link"
 import { setProgramMarks } from "./edit-marks"
 import { editPoint, hasMarks, type Marks, markedRange, outFrame, programMarks, withIn, withOut } from "./marks"
 
-const hasScene = ({ scene }: EditorProject) => scene() !== undefined
-const frameOf = ({ fps }: EditorProject) => 1 / fps()
+const hasScene = ({ picture }: EditorProject) => picture.scene() !== undefined
+const frameOf = (picture: Picture) => 1 / picture.fps()
 
 /** The clips on lanes that edits reach, as the lanes are read: captions, then pictures and sounds, each from left to right. */
-function reachedClips({ timeline }: EditorProject): Timed[] {
-  const shown = timeline()
+function reachedClips(timeline: TimelineLink): Timed[] {
+  const shown = timeline.view()
   if (!shown) return []
   const ctx = shown.model()
   const captions = new Set(shown.captionLanes().map(({ id }) => id))
@@ -23,31 +25,35 @@ function reachedClips({ timeline }: EditorProject): Timed[] {
 }
 
 function markClip(project: EditorProject): void {
-  const now = project.time()
-  const clip = reachedClips(project).find(({ start, end }) => start <= now && end > now)
+  const now = project.playhead.time()
+  const clip = reachedClips(project.timeline).find(({ start, end }) => start <= now && end > now)
   if (clip) void setProgramMarks(project, { in: clip.start, out: clip.end }, "Mark Clip")
 }
 
 function markSelection(project: EditorProject): void {
-  const model = project.timeline()?.model()
-  const range = model && hullOf(selectedClips(project, model))
+  const model = project.timeline.view()?.model()
+  const range = model && hullOf(selectedClips(project.selection, model))
   if (range) void setProgramMarks(project, { in: range.start, out: range.end }, "Mark Selection")
 }
 
 /** Goes to where the next or the last clip begins or ends. */
 function goToEdit(project: EditorProject, isForward: boolean): void {
-  const points = reachedClips(project).flatMap(({ start, end }) => [start, end])
-  const point = editPoint(points, project.time(), isForward)
+  const points = reachedClips(project.timeline).flatMap(({ start, end }) => [start, end])
+  const point = editPoint(points, project.playhead.time(), isForward)
   if (point === undefined) return
-  project.setTime(point)
-  project.reveal(point)
+  project.playback.setTime(point)
+  project.timeline.reveal(point)
 }
 
 const mark = (title: string, change: (marks: Marks, time: number, frame: number) => Marks) => ({
   title,
   isEnabled: hasScene,
   run(project: EditorProject) {
-    const marks = change(programMarks(project), project.snap(project.time()), frameOf(project))
+    const marks = change(
+      programMarks(project.picture),
+      project.picture.snap(project.playhead.time()),
+      frameOf(project.picture),
+    )
     return setProgramMarks(project, marks, title)
   },
 })
@@ -62,7 +68,7 @@ export const MARK_COMMANDS = projectCommands([
     title: "Mark Selection",
     menu: "Markers",
     group: 4,
-    isEnabled: ({ sel }) => sel().length > 0,
+    isEnabled: ({ selection }) => selection.sources().length > 0,
     run: markSelection,
   },
   {
@@ -72,7 +78,8 @@ export const MARK_COMMANDS = projectCommands([
     menu: "Markers",
     group: 5,
     isEnabled: hasScene,
-    run: (project) => project.setTime(markedRange(programMarks(project), project.duration()).start),
+    run: (project) =>
+      project.playback.setTime(markedRange(programMarks(project.picture), project.picture.duration()).start),
   },
   {
     id: "marks.goOut",
@@ -81,7 +88,10 @@ export const MARK_COMMANDS = projectCommands([
     menu: "Markers",
     group: 5,
     isEnabled: hasScene,
-    run: (project) => project.setTime(outFrame(programMarks(project), project.duration(), frameOf(project))),
+    run: (project) =>
+      project.playback.setTime(
+        outFrame(programMarks(project.picture), project.picture.duration(), frameOf(project.picture)),
+      ),
   },
   { id: "marks.clearIn", menu: "Markers", group: 6, ...mark("Clear In", ({ out }) => ({ out })) },
   { id: "marks.clearOut", menu: "Markers", group: 6, ...mark("Clear Out", ({ in: start }) => ({ in: start })) },
@@ -90,7 +100,7 @@ export const MARK_COMMANDS = projectCommands([
     menu: "Markers",
     group: 6,
     ...mark("Clear In and Out", () => ({})),
-    isEnabled: (project) => hasMarks(programMarks(project)),
+    isEnabled: (project) => hasMarks(programMarks(project.picture)),
   },
 ])
 

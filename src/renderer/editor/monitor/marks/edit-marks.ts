@@ -1,14 +1,15 @@
 import { round } from "../../../../shared/numbers"
 import type { SetEdit } from "../../../../shared/source/edits"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import { type Marks, workAreaOf } from "./marks"
 
 /** The edit that makes these the marks of the scene on show. */
-export function marksEdit({ scene, duration }: EditorProject, marks: Marks): SetEdit[] {
-  const source = scene()?.source
-  const workarea = workAreaOf(marks, duration())?.map((time) => round(time))
+export function marksEdit(picture: Picture, marks: Marks): SetEdit[] {
+  const source = picture.scene()?.source
+  const workarea = workAreaOf(marks, picture.duration())?.map((time) => round(time))
   return source === undefined ? [] : [{ kind: "set", source, props: { workarea } }]
 }
 
 export const setProgramMarks = (project: EditorProject, marks: Marks, label: string) =>
-  project.edit(marksEdit(project, marks), undefined, label)
+  project.edits.write(marksEdit(project.picture, marks), undefined, label)

@@ -1,7 +1,7 @@
 // A monitor's In and Out: what they select, and how they are kept with the scene.
 
 import { near, type Range } from "../../cuts/clips/timed"
-import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 
 /** In seconds of the monitor's own clock. Without one the range reaches to that end. */
 export interface Marks {
@@ -53,11 +53,11 @@ export function workAreaMarks([start, end]: readonly [number, number], duration:
 }
 
 /** The Program monitor's marks: the part of its scene that plays. */
-export function programMarks({ scene, follow, workarea, duration }: EditorProject): Marks {
-  const shown = scene()
+export function programMarks(picture: Picture): Marks {
+  const shown = picture.scene()
   if (!shown) return {}
-  follow(shown)
-  return Array.isArray(shown.props.workarea) ? workAreaMarks(workarea(), duration()) : {}
+  picture.follow(shown)
+  return Array.isArray(shown.props.workarea) ? workAreaMarks(picture.workarea(), picture.duration()) : {}
 }
 
 /** Just behind the playhead a point is still the one that it is on. */

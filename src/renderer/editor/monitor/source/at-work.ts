@@ -126,6 +126,6 @@ export const SOURCE_KEYS: readonly Binding[] = [
     title: "Back to the Program Monitor",
     section: SECTION,
     when: sourceActive,
-    run: ({ workAt }) => workAt("beside"),
+    run: ({ workplace }) => workplace.workAt("beside"),
   },
 ]

@@ -12,20 +12,20 @@ export function followProject(project: EditorProject): void {
   const source = sourceOf(project)
   const { item, close, pause } = source
 
-  createEffect(on(project.mount, source.restore))
+  createEffect(on(project.picture.mount, source.restore))
   createEffect(
-    on([item, project.shape, project.mount], ([shown, , mount]) => {
-      if (shown?.kind !== "scene" || !mount || project.node(shown.scene)) return
+    on([item, project.picture.shape, project.picture.mount], ([shown, , mount]) => {
+      if (shown?.kind !== "scene" || !mount || project.picture.node(shown.scene)) return
       notify(`The scene ${shown.name} is gone, so the Source monitor closed it.`)
       close()
     }),
   )
   createEffect(
-    on(project.library.data, (library, before) => {
+    on(project.libraries.own.data, (library, before) => {
       // Before its first listing a library isn't empty.
       if (!library) return
       if (before) source.moveFiles(movedFiles(before, library))
-      const isThere = (path: string) => parseAddress(path) !== null || project.library.asset(path) !== undefined
+      const isThere = (path: string) => parseAddress(path) !== null || project.libraries.own.asset(path) !== undefined
       const shown = item()
       source.keepFiles(isThere)
       if (!shown || shown.kind === "scene") return
@@ -39,7 +39,7 @@ export function followProject(project: EditorProject): void {
   )
   // Only one monitor plays, and none that nobody sees.
   createEffect(() => {
-    if (project.playing() || exportShown() || !sourceVisible(project)) pause()
+    if (project.playhead.playing() || exportShown() || !sourceVisible(project)) pause()
   })
   onCleanup(pause)
 }

@@ -48,8 +48,8 @@ export function createShownItem(project: EditorProject) {
   const scene = createMemo(() => {
     const shown = item()
     if (shown?.kind !== "scene") return undefined
-    project.shape()
-    return project.node(shown.scene)
+    project.picture.shape()
+    return project.picture.node(shown.scene)
   })
 
   async function find(isOpening: boolean): Promise<void> {
@@ -75,16 +75,18 @@ export function createShownItem(project: EditorProject) {
     if (!shown || shown.kind === "scene") return {}
     const found = file()
     if (found) return found.info
-    const { probed } = project.knownAsset(shown.path) ?? {}
+    const { probed } = project.libraries.knownAsset(shown.path) ?? {}
     return probed ? { ...probed, hasAudio: probed.hasAudio === true } : {}
   })
 
   const fps = createMemo(() => {
-    project.timing()
-    const scene = project.scene()
+    project.picture.timing()
+    const scene = project.picture.scene()
     const { fps, nominalFps } = facts()
     const own = item()?.kind === "video" ? footageFps(fps, nominalFps) : undefined
-    return own && scene && project.sceneRateOf(scene).from === "default" ? exactRate(own).value : project.fps()
+    return own && scene && project.picture.sceneRateOf(scene).from === "default"
+      ? exactRate(own).value
+      : project.picture.fps()
   })
 
   function fail(reason?: string): void {
@@ -104,15 +106,15 @@ export function createShownItem(project: EditorProject) {
       const kind = item()?.kind
       if (kind === "image") return STILL_SECONDS
       if (kind !== "scene") return facts().duration ?? 0
-      project.timing()
+      project.picture.timing()
       const shown = scene()
-      return (shown && project.spans()?.sceneDuration.get(shown)) ?? 0
+      return (shown && project.picture.spans()?.sceneDuration.get(shown)) ?? 0
     }),
     size: createMemo(
       () => {
         const shown = scene()
         if (shown) {
-          project.follow(shown)
+          project.picture.follow(shown)
           return frameSize(shown)
         }
         const { width = 0, height = 0 } = facts()

@@ -18,9 +18,9 @@ export function sourceEntries(): Entry[] {
   }))
 }
 
-function itemsOf({ library, libraries, mount }: EditorProject): SourceItem[] {
-  const assets = [library, libraries.workspace, libraries.shared].flatMap((view) => view.assets())
+function itemsOf({ libraries, picture }: EditorProject): SourceItem[] {
+  const assets = [libraries.own, libraries.others.workspace, libraries.others.shared].flatMap((view) => view.assets())
   const files = assets.filter(({ offline }) => !offline).flatMap((asset) => assetItem(asset) ?? [])
-  const scenes = mount()?.world.scenes() ?? []
+  const scenes = picture.mount()?.world.scenes() ?? []
   return [...files, ...scenes.flatMap((scene) => sceneItem(scene) ?? [])]
 }

@@ -23,16 +23,16 @@ const MOST_RECENT = 8
 
 export type SourceMemory = ReturnType<typeof createSourceMemory>
 
-export function createSourceMemory({ mount, view, saveView, stageView }: EditorProject) {
-  const stage = () => mount()?.world.stage?.source
+export function createSourceMemory({ picture, view }: EditorProject) {
+  const stage = () => picture.mount()?.world.stage?.source
 
   function kept(): Kept {
-    const monitor = view()[stage() ?? ""]?.monitor
+    const monitor = view.elements()[stage() ?? ""]?.monitor
     return isRecord(monitor) ? monitor : {}
   }
 
   /** Before the first build there is nowhere to keep anything. */
-  function keep(change: Kept, save = saveView): void {
+  function keep(change: Kept, save = view.save): void {
     const source = stage()
     if (source === undefined) return
     const monitor = Object.entries({ ...kept(), ...change }).filter(([, value]) => value !== undefined)
@@ -65,7 +65,7 @@ export function createSourceMemory({ mount, view, saveView, stageView }: EditorP
     marksOf: (key: string): SourceMarks => kept().marks?.[key] ?? {},
     /** Without `isDone` it shows, and is not kept. */
     setMarks(key: string, marks: SourceMarks, isDone = true): void {
-      keep({ marks: { ...kept().marks, [key]: marks } }, isDone ? saveView : stageView)
+      keep({ marks: { ...kept().marks, [key]: marks } }, isDone ? view.save : view.stage)
     },
   }
 }

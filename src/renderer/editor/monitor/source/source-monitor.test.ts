@@ -40,10 +40,10 @@ test("closing a clip brings the one before it, and what was marked stays with ea
   source.open(take("b"))
   await source.found()
   expect([source.recent().map(({ name }) => name), source.marks(), source.time()]).toEqual([["b.mp4", "a.mp4"], {}, 0])
-  project.workAt("beside")
+  project.workplace.workAt("beside")
   source.close()
   expect([source.item()?.name, source.marks(), source.markers()]).toEqual(["a.mp4", { in: 2 }, [2]])
-  expect(project.place()).toBe("beside")
+  expect(project.workplace.place()).toBe("beside")
   source.close()
   expect([source.item(), source.isOpen(), source.recent()]).toEqual([null, false, []])
   source.open(take("a"))
@@ -58,7 +58,7 @@ test("a clip that is renamed stays open where it was, with what was marked on it
       return { id, path, kind: "video", source: path, probed: { duration: 10 } }
     })
     asked["project:assets"] = vi.fn(async () => ({ folders: [], assets, bins: [] }))
-    await project.library.load()
+    await project.libraries.own.load()
   }
   await list("a.mp4", "take 1.mp4")
   const end = createRoot((end) => {
@@ -87,7 +87,7 @@ test("keys are about it while it was at work last, but never on the Export page"
   setCover("export")
   expect([before, exportShown(), active()]).toEqual([true, true, false])
   setCover(null)
-  project.workAt("beside")
+  project.workplace.workAt("beside")
   expect(active()).toBe(false)
 })
 
@@ -135,7 +135,7 @@ test("only one monitor plays", async () => {
   source.open(take("a"))
   await source.found()
   source.setPlayer(player)
-  project.play()
+  project.playback.play()
   source.play()
-  expect([project.playing(), source.playing()]).toEqual([false, true])
+  expect([project.playhead.playing(), source.playing()]).toEqual([false, true])
 })

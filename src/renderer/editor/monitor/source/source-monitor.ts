@@ -45,7 +45,12 @@ export const sourceVisible = (project: EditorProject) => sourceDocked() && !prog
 
 /** Commands and keys are about the Source monitor. On the Export page, marks are the export's range. */
 export function sourceActive(project: EditorProject): boolean {
-  return !exportShown() && project.place() === "source" && sourceVisible(project) && sourceOf(project).item() !== null
+  return (
+    !exportShown() &&
+    project.workplace.place() === "source" &&
+    sourceVisible(project) &&
+    sourceOf(project).item() !== null
+  )
 }
 
 function createSourceMonitor(project: EditorProject): SourceMonitor {
@@ -91,7 +96,7 @@ function createSourceMonitor(project: EditorProject): SourceMonitor {
     open(item) {
       bring(item)
       show(true)
-      project.workAt("source")
+      project.workplace.workAt("source")
     },
     close() {
       const closed = shown.item()

@@ -62,7 +62,7 @@ export function createSourcePlayback(
     awaited = shown ? undefined : speed
     if (!shown || playing() || duration() === 0) return
     // One monitor plays at a time.
-    project.pause()
+    project.playback.pause()
     if (speed > 0 && time() >= duration() - 0.5 / fps()) setTime(loop() ? range().start : 0)
     batch(() => {
       setRate(speed)
@@ -87,7 +87,7 @@ export function createSourcePlayback(
     })
     player()?.stand(time())
     // Program may have begun to play, and so have ended this.
-    if (!project.playing()) previewMix.suspend()
+    if (!project.playhead.playing()) previewMix.suspend()
     bump()
   }
 

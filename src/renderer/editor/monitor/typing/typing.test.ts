@@ -69,6 +69,6 @@ test("a text that begins later is written in its first frame, so that what is ke
   await monitor.show(`<text id="title" start={1} end={3} x={500} y={300} fontSize={80} color="white">Later</text>`)
   await monitor.page.evaluate(() => __pelmorEditor.project()!.canvas()!.editText("index.tsx:title"))
   await monitor.page.waitForSelector('[aria-label="Text"]')
-  expect(await monitor.page.evaluate(() => __pelmorEditor.project()!.time())).toBe(1)
+  expect(await monitor.page.evaluate(() => __pelmorEditor.project()!.playhead.time())).toBe(1)
   await monitor.page.keyboard.press("Escape")
 })

@@ -33,15 +33,15 @@ export function createTyping({ project, drawn }: ProgramMonitor): Typing {
   const [writing, setWriting] = createSignal<Writing>()
   const [shown, setShown] = createSignal<{ source: string; text: string }>()
   const isDrawn = (source: string) => {
-    const node = project.node(source)
+    const node = project.picture.node(source)
     return node !== undefined && drawn().boxOf(node) !== undefined
   }
 
   /** Goes to the text unless the picture shows it. Its first frame can still be without it. */
   async function bringIntoView(text: SceneNode, source: string): Promise<void> {
-    const [from = 0] = project.sceneSpan(text) ?? []
-    for (const time of [project.time(), from, from + 1 / project.fps()]) {
-      if (time !== project.time()) project.setTime(time)
+    const [from = 0] = project.picture.sceneSpan(text) ?? []
+    for (const time of [project.playhead.time(), from, from + 1 / project.picture.fps()]) {
+      if (time !== project.playhead.time()) project.playback.setTime(time)
       for (let frames = 0; frames < MOST_FRAMES && !isDrawn(source); frames++) await new Promise(requestAnimationFrame)
       if (isDrawn(source)) return
     }
@@ -49,10 +49,10 @@ export function createTyping({ project, drawn }: ProgramMonitor): Typing {
 
   async function start(source: string, typedEarly?: () => string): Promise<void> {
     finish()
-    const text = project.node(source)
+    const text = project.picture.node(source)
     if (text?.tag !== "text") return
     await bringIntoView(text, source)
-    const node = project.node(source)
+    const node = project.picture.node(source)
     if (!node || !isDrawn(source)) {
       notify("That text is not visible to edit", "error")
       return
@@ -74,23 +74,23 @@ export function createTyping({ project, drawn }: ProgramMonitor): Typing {
   }
 
   async function write(written: { source: string; text: string }, before: string): Promise<void> {
-    const node = project.node(written.source)
+    const node = project.picture.node(written.source)
     const now = node?.textContent() ?? before
     if (now !== before && now !== written.text) notify(CHANGED)
     const keyed = node?.keyed
-    const result = await project.edit([{ kind: "set", ...written, keyed }], undefined, "Edit text")
+    const result = await project.edits.write([{ kind: "set", ...written, keyed }], undefined, "Edit text")
     if (!result && shown() === written) setShown(undefined)
   }
 
   // The new build says it by itself. While the text is open, what is typed goes on showing.
-  onCleanup(project.onMounted(() => void (writing() || setShown(undefined))))
+  onCleanup(project.build.onMounted(() => void (writing() || setShown(undefined))))
   onCleanup(finish)
 
   return {
     writing,
     typed() {
       const typed = shown()
-      const node = typed && project.node(typed.source)
+      const node = typed && project.picture.node(typed.source)
       return node && { node, text: typed.text }
     },
     text: () => shown()?.text ?? "",

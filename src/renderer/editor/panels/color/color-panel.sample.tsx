@@ -6,7 +6,7 @@ import { toggleOpen } from "./panel-state"
 /** The grade of a clip, with its curves and wheels. */
 export function colorPanel(project: EditorProject) {
   onMount(() => {
-    project.select("index.tsx:shore")
+    project.selection.select("index.tsx:shore")
     toggleOpen("curves")
     toggleOpen("wheels")
   })

@@ -55,7 +55,7 @@ export function ColorPanel(props: { project: EditorProject }) {
 
 function TopBar(props: { project: EditorProject; target: GradeTarget }) {
   const { project } = props
-  const title = () => clipTitle(project, props.target.clip)
+  const title = () => clipTitle(project.picture, props.target.clip)
   return (
     <header class={styles.bar}>
       <h3 data-tip={title()}>{title()}</h3>
@@ -94,7 +94,7 @@ function Grade(props: { project: EditorProject; target: Graded }) {
   onCleanup(() => held?.cancel())
 
   const grading: Grading = {
-    props: createMemo(() => gradeProps(project, props.target)),
+    props: createMemo(() => gradeProps(project.picture, props.target)),
     begin(label) {
       const gesture = beginGrade(project, props.target, label)
       const end = (finish: () => void) => () => {
@@ -106,7 +106,7 @@ function Grade(props: { project: EditorProject; target: Graded }) {
     },
     set: (values, label) => setGrade(project, props.target, values, label),
     keys: (prop) => ({
-      state: gradeKeyState(project, props.target, prop),
+      state: gradeKeyState(project.picture, props.target, prop),
       toggle: () => void toggleGradeKey(project, prop),
     }),
     plotWidth: () => Math.max(NARROWEST, width() - PADDING),
@@ -114,8 +114,10 @@ function Grade(props: { project: EditorProject; target: Graded }) {
   const problem = () => {
     const { grade } = props.target
     // The preview fails and recovers as it draws.
-    project.calm()
-    return grade.props.hidden ? undefined : gradeProblem(project.mount()?.media.shaderError(grade), "gpu" in navigator)
+    project.playhead.calm()
+    return grade.props.hidden
+      ? undefined
+      : gradeProblem(project.picture.mount()?.media.shaderError(grade), "gpu" in navigator)
   }
 
   return (
@@ -125,7 +127,11 @@ function Grade(props: { project: EditorProject; target: Graded }) {
           {problem()}
         </p>
       </Show>
-      <div ref={box} class={styles.sections} data-locked={project.isLocked(props.target.clip) ? "" : undefined}>
+      <div
+        ref={box}
+        class={styles.sections}
+        data-locked={project.timeline.isLocked(props.target.clip) ? "" : undefined}
+      >
         <For each={GRADE_SECTIONS}>
           {(section) => (
             <GradeSection

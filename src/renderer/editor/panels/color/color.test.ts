@@ -14,7 +14,7 @@ async function open() {
   const grade = node("colorGrade", { ...at("grade"), exposure: 1 }, ...animated)
   const { project, asked } = testProject(() => scene({}, node("image", { ...at("still"), end: 9 }, grade)))
   await project.load()
-  project.select(at("grade").__source)
+  project.selection.select(at("grade").__source)
   const written = () => asked["project:apply-edits"]!.mock.calls.map(([, edits]) => edits)
   return { project, written, target: () => gradeTarget(project) as Graded }
 }
@@ -29,7 +29,7 @@ const SET = (id: string, props: object, rest = {}) => ({
 
 test("each value goes to its keyframe at the playhead, or onto the grade", async () => {
   const { project, written, target } = await open()
-  project.setTime(2)
+  project.playback.setTime(2)
   setGrade(project, target(), { temperature: -20, tint: 5 }, "Set Temperature")
   await settled()
   const key = { kind: "insert", parent: at("temperature").__source, tag: "keyframe", props: { time: 2, value: -20 } }

@@ -12,6 +12,7 @@ import { clipAtWork } from "../../actions/selection/clip-at-work"
 import { GRADABLE } from "../../elements/effects/fitting"
 import { keyAt, paramOf, planKeyAt } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import type { KeyCtl } from "../../ui/fields/key-toggle"
 import { setOnce, type ValueGesture } from "../../ui/fields/value-gesture"
 
@@ -29,14 +30,14 @@ export const isGraded = (target: GradeTarget | undefined): target is Graded => t
 export const clipToGrade = (project: EditorProject) => clipAtWork(project, ({ tag }) => GRADABLE.has(tag))
 
 export function gradeTarget(project: EditorProject, clip = clipToGrade(project)): GradeTarget | undefined {
-  project.content()
-  if (!clip?.source || !project.playedSpan(clip)) return undefined
+  project.picture.content()
+  if (!clip?.source || !project.picture.playedSpan(clip)) return undefined
   return { clip, grade: clip.childrenOf("colorGrade")[0] }
 }
 
 /** What the grade says at the playhead. Only one with keyframes depends on that. */
-export function gradeProps(project: EditorProject, { clip, grade }: Graded): Readonly<Props> {
-  const local = grade.childrenOf("keyframeTrack").length > 0 ? project.playheadOn(clip).local : 0
+export function gradeProps(picture: Picture, { clip, grade }: Graded): Readonly<Props> {
+  const local = grade.childrenOf("keyframeTrack").length > 0 ? picture.playheadOn(clip).local : 0
   return { ...keyframed(grade, local) }
 }
 
@@ -44,10 +45,10 @@ export const addGrade = (project: EditorProject, { clip }: GradeTarget) =>
   writeTo(project, clip, [{ kind: "insert", parent: clip.source!, tag: "colorGrade" }], "Add Color Grade")
 
 /** Whether a prop of the grade has keyframes, and one at the playhead. */
-export function gradeKeyState(project: EditorProject, { clip, grade }: Graded, prop: string): KeyCtl["state"] {
+export function gradeKeyState(picture: Picture, { clip, grade }: Graded, prop: string): KeyCtl["state"] {
   const param = paramOf(grade, { prop })
   if (!param.track) return "none"
-  return keyAt(param, project.playheadOn(clip)) ? "key" : "track"
+  return keyAt(param, picture.playheadOn(clip)) ? "key" : "track"
 }
 
 /** Adds a keyframe of what a number is at the playhead, or removes the one that is there. */
@@ -55,8 +56,8 @@ export function toggleGradeKey(project: EditorProject, prop: string) {
   const toggle = inTurn(() => {
     const target = gradeTarget(project)
     if (!isGraded(target)) return undefined
-    const value = gradeNumber(gradeProps(project, target), prop)
-    const plan = planKeyAt(paramOf(target.grade, { prop }), project.playheadOn(target.clip), value)
+    const value = gradeNumber(gradeProps(project.picture, target), prop)
+    const plan = planKeyAt(paramOf(target.grade, { prop }), project.picture.playheadOn(target.clip), value)
     return plan && writeTo(project, target.clip, plan.edits, plan.label)
   })
   return toggle(project)
@@ -64,7 +65,7 @@ export function toggleGradeKey(project: EditorProject, prop: string) {
 
 /** Takes hold of values of the grade. What ends as it began is no change. */
 export function beginGrade(project: EditorProject, target: Graded, label: string): ValueGesture<Readonly<Props>> {
-  const before = gradeProps(project, target)
+  const before = gradeProps(project.picture, target)
   const gesture = beginValues(project, target.clip, target.grade, label)
   let isChanged = false
   return {

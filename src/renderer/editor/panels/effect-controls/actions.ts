@@ -31,7 +31,7 @@ function current(project: EditorProject, key = activeRow()): Current | undefined
   const shown = shownClip(project)
   const row = currentRow(shown, key)
   if (!shown || !row) return undefined
-  const at = project.playheadOn(shown.clip)
+  const at = project.picture.playheadOn(shown.clip)
   return { shown, row, at, value: valueAt(row.param, () => at) }
 }
 
@@ -79,8 +79,8 @@ export function toggleRowGraph(project: EditorProject): void {
 
 /** When, in the scene, the row's next keyframe on that side of the playhead is. */
 export function nextKeyTime(project: EditorProject, { clip }: ShownClip, { param }: Row, step: 1 | -1) {
-  const times = param.keys.flatMap((key) => project.sceneTimeOfLocal(clip, keyTime(key)) ?? [])
-  return neighbourKey(times, project.time(), step)
+  const times = param.keys.flatMap((key) => project.picture.sceneTimeOfLocal(clip, keyTime(key)) ?? [])
+  return neighbourKey(times, project.playhead.time(), step)
 }
 
 const keyAhead = (project: EditorProject, step: 1 | -1) => {
@@ -92,12 +92,12 @@ export const canStep = (project: EditorProject, step: 1 | -1) => keyAhead(projec
 
 export function stepKey(project: EditorProject, step: 1 | -1): void {
   const time = keyAhead(project, step)
-  if (time !== undefined) project.setTime(time)
+  if (time !== undefined) project.playback.setTime(time)
 }
 
 function keysAtWork(project: EditorProject) {
   const shown = shownClip(project)
-  return { shown, keys: shown ? selectedKeys(project, shown) : [] }
+  return { shown, keys: shown ? selectedKeys(project.selection, shown) : [] }
 }
 
 export const hasKeys = (project: EditorProject) => keysAtWork(project).keys.length > 0
@@ -118,6 +118,6 @@ export function clearKeys(project: EditorProject) {
   const { shown, keys } = keysAtWork(project)
   if (!shown || keys.length === 0) return undefined
   // The clip stays at work once its keyframes are gone.
-  project.select(shown.clip.source)
+  project.selection.select(shown.clip.source)
   return writeTo(project, shown.clip, planClearKeys(keys), keys.length > 1 ? "Clear keyframes" : "Clear keyframe")
 }

@@ -35,7 +35,7 @@ export function EffectControlsPanel(props: { project: EditorProject }) {
       <Show when={panel.shown()} fallback={<Empty>(no clip selected)</Empty>}>
         {(shown) => (
           <div class={styles.clip}>
-            <h3 class={styles.title}>{clipTitle(project, shown().clip)}</h3>
+            <h3 class={styles.title}>{clipTitle(project.picture, shown().clip)}</h3>
             <div class={styles.rows}>
               <SideRows panel={panel} side="video" title="Video" />
               <SideRows panel={panel} side="audio" title="Audio" />
@@ -55,7 +55,9 @@ export function EffectControlsPanel(props: { project: EditorProject }) {
                 onReset={() => setEffectSplit(0)}
               />
             </div>
-            <footer class={styles.foot}>{formatTime(project.time(), timeFormat(), project.fps())}</footer>
+            <footer class={styles.foot}>
+              {formatTime(project.playhead.time(), timeFormat(), project.picture.fps())}
+            </footer>
           </div>
         )}
       </Show>
@@ -67,7 +69,7 @@ function Playhead(props: { panel: EffectControls; span: ShownClip["span"] }) {
   const { project, laneWidth } = props.panel
   const share = () => {
     const [start, end] = props.span
-    return (project.time() - start) / Math.max(1e-9, end - start)
+    return (project.playhead.time() - start) / Math.max(1e-9, end - start)
   }
   return (
     <Show when={share() >= 0 && share() <= 1}>

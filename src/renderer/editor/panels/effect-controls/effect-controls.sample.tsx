@@ -8,7 +8,7 @@ offerCommands(EFFECT_COMMANDS)
 
 /** A clip that grows by keyframes. */
 export function effectControls(project: EditorProject) {
-  onMount(() => project.select("index.tsx:dusk"))
+  onMount(() => project.selection.select("index.tsx:dusk"))
   return (
     <div style={{ width: "520px", display: "flex", background: "var(--panel)" }}>
       <EffectControlsPanel project={project} />

@@ -24,7 +24,7 @@ async function open() {
   const { project, asked } = testProject(() => scene({ duration: 10 }, talk(), title()))
   await project.load()
   // No build follows here that would show what was written.
-  vi.spyOn(project, "caughtUp").mockResolvedValue()
+  vi.spyOn(project.edits, "caughtUp").mockResolvedValue()
   const written = () => asked["project:apply-edits"]!.mock.calls.map(([, edits, { label }]) => [label, edits])
   return { project, written }
 }
@@ -42,16 +42,16 @@ test.each([
   ["no scene", ["main"], undefined],
 ])("the clip shown is %s", async (_, selected, expected) => {
   const { project } = await open()
-  project.setSelection(selected.map((id) => at(id).__source))
+  project.selection.set(selected.map((id) => at(id).__source))
   expect(shownClip(project)?.clip.source).toBe(expected && at(expected).__source)
 })
 
 test("off the clip's ends the playhead counts as its nearest frame", async () => {
   const { project } = await open()
-  const clip = project.node(at("title").__source)!
+  const clip = project.picture.node(at("title").__source)!
   const locals = [0, 2, 9].map((time) => {
-    project.setTime(time)
-    return project.playheadOn(clip)
+    project.playback.setTime(time)
+    return project.picture.playheadOn(clip)
   })
   expect(locals.map(({ local }) => local)).toEqual([0, 1, expect.closeTo(1.96)])
   expect(locals[0]!.tolerance).toBe(0.02)
@@ -61,8 +61,8 @@ const SET = (id: string, props: object) => ({ kind: "set", source: at(id).__sour
 
 test("buttons work on the row that was pressed, menus else on the first animated one", async () => {
   const { project, written } = await open()
-  project.select(at("talk~0").__source)
-  project.setTime(1)
+  project.selection.select(at("talk~0").__source)
+  project.playback.setTime(1)
   await toggleKey(project)
   setActiveRow(`${at("blur").__source}|value`)
   expect(isAdded(project)).toBe(true)
@@ -82,20 +82,20 @@ test("buttons work on the row that was pressed, menus else on the first animated
 
 test("keyframes are gone through, and cleared with their clip left at work", async () => {
   const { project, written } = await open()
-  project.select(at("talk~0").__source)
+  project.selection.select(at("talk~0").__source)
   stepKey(project, 1)
-  expect(project.time()).toBe(1)
-  project.setSelection([at("early").__source, at("late").__source])
+  expect(project.playhead.time()).toBe(1)
+  project.selection.set([at("early").__source, at("late").__source])
   expect(sharedInterpolation(project)).toBe(undefined)
   await clearKeys(project)
-  expect(project.sel()).toEqual([at("talk~0").__source])
+  expect(project.selection.sources()).toEqual([at("talk~0").__source])
   expect(written()).toEqual([["Clear keyframes", [{ kind: "remove", source: at("track").__source }]]])
 })
 
 test("a locked track keeps its keyframes, and says so", async () => {
   const { project, written } = await open()
-  project.select(at("talk~0").__source)
-  vi.spyOn(project, "isLocked").mockReturnValue(true)
+  project.selection.select(at("talk~0").__source)
+  vi.spyOn(project.timeline, "isLocked").mockReturnValue(true)
   await toggleKey(project)
   expect(written()).toEqual([])
   expect(toast()?.text).toMatch(/Unlock the track/)

@@ -35,7 +35,7 @@ export function createEffectControls(project: EditorProject): EffectControls {
       const now = shown()
       if (!now) return [0, 0]
       const [start, end] = now.span
-      return [project.localTime(now.clip, start), project.localTime(now.clip, end)]
+      return [project.picture.localTime(now.clip, start), project.picture.localTime(now.clip, end)]
     },
     undefined,
     { equals: (a, b) => a[0] === b[0] && a[1] === b[1] },
@@ -45,7 +45,7 @@ export function createEffectControls(project: EditorProject): EffectControls {
     shown,
     at: createMemo(() => {
       const now = shown()
-      return now ? project.playheadOn(now.clip) : { local: 0, tolerance: 0 }
+      return now ? project.picture.playheadOn(now.clip) : { local: 0, tolerance: 0 }
     }),
     width,
     setWidth,

@@ -4,22 +4,17 @@ import { createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { wholeClip } from "../../cuts/sound/unlink"
 import { clipOf, type Section } from "../../elements/params/sections"
-import type { EditorProject } from "../../project/editor-project"
+import type { Selection } from "../../project/selection/selection"
 
 /** The row that commands act on, by its key. */
 export const [activeRow, setActiveRow] = createSignal<string>()
 
 /** Makes a row the current one. One of an effect selects that, so that Delete takes it away and not its clip. */
-export function pickRow(
-  { selectedNodes, select }: EditorProject,
-  clip: SceneNode,
-  section: Section,
-  key: string,
-): void {
+export function pickRow(selection: Selection, clip: SceneNode, section: Section, key: string): void {
   setActiveRow(key)
-  const isOnEffect = selectedNodes().some((node) => clipOf(node) !== node && node.tag !== "keyframe")
-  if (!section.isFixed) select(section.owner.source)
-  else if (isOnEffect) select(clip.source)
+  const isOnEffect = selection.nodes().some((node) => clipOf(node) !== node && node.tag !== "keyframe")
+  if (!section.isFixed) selection.select(section.owner.source)
+  else if (isOnEffect) selection.select(clip.source)
 }
 
 /** Sections that are folded away, each of one clip. */

@@ -7,6 +7,7 @@ import { readProp } from "../../elements/params/prop-rules"
 import { rowKey, type Section, sectionsOf } from "../../elements/params/sections"
 import { type At, keysOn, type Param, paramOf } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
+import type { Selection } from "../../project/selection/selection"
 
 export interface ShownClip {
   clip: SceneNode
@@ -26,8 +27,8 @@ export interface Row {
 export const clipToShow = (project: EditorProject) => clipAtWork(project, () => true)
 
 export function shownClip(project: EditorProject, clip = clipToShow(project)): ShownClip | undefined {
-  project.content()
-  const span = clip && project.playedSpan(clip)
+  project.picture.content()
+  const span = clip && project.picture.playedSpan(clip)
   if (!span || clip.tag === "scene") return undefined
   const sections = sectionsOf(clip)
   if (sections.length === 0) return undefined
@@ -50,6 +51,6 @@ export function valueAt({ owner, def, track }: Param, at: () => At): unknown {
 }
 
 /** The selected keyframes that sit on the clip. The timeline can select some on others, too. */
-export function selectedKeys({ selectedNodes }: EditorProject, { clip }: ShownClip): SceneNode[] {
-  return keysOn(clip instanceof CutPart ? clip.cut : clip, selectedNodes())
+export function selectedKeys(selection: Selection, { clip }: ShownClip): SceneNode[] {
+  return keysOn(clip instanceof CutPart ? clip.cut : clip, selection.nodes())
 }

@@ -5,8 +5,8 @@ import styles from "./history-panel.module.css"
 import { stepsOf } from "./steps"
 
 /** What was done to the project, and the way back to each state. */
-export function HistoryPanel({ project }: { project: Pick<EditorProject, "undoState" | "jump"> }) {
-  const steps = createMemo(() => stepsOf(project.undoState()))
+export function HistoryPanel({ project }: { project: Pick<EditorProject, "edits"> }) {
+  const steps = createMemo(() => stepsOf(project.edits.undoState()))
   const current = createMemo(() => steps().findIndex(({ by }) => by === 0))
   let list!: HTMLOListElement
   createEffect(on(current, (at) => list.children[at]?.scrollIntoView({ block: "nearest" })))
@@ -21,7 +21,7 @@ export function HistoryPanel({ project }: { project: Pick<EditorProject, "undoSt
               class={styles.step}
               aria-current={step().by === 0 ? "step" : undefined}
               data-undone={step().by > 0 ? "" : undefined}
-              onClick={() => project.jump(step().by)}
+              onClick={() => project.edits.jump(step().by)}
             >
               <span>
                 <Show when={step().icon}>{(icon) => <Icon name={icon()} size={14} />}</Show>

@@ -14,11 +14,11 @@ import { formatTime } from "../../ui/times/time-format"
 export function InfoPanel(props: { project: EditorProject }) {
   const { project } = props
   const { item, probe, facts } = createInspection(project)
-  const timecode = (time: number | undefined) => time && formatTime(time, "timecode", project.fps())
+  const timecode = (time: number | undefined) => time && formatTime(time, "timecode", project.picture.fps())
   const joined = (separator: string, ...parts: string[]) => parts.filter(Boolean).join(separator)
   const span = ({ node }: Inspected) => {
-    project.timing()
-    return node && project.sceneSpan(node)
+    project.picture.timing()
+    return node && project.picture.sceneSpan(node)
   }
   const length = (item: Inspected) => {
     const [start, end] = span(item) ?? []
@@ -39,14 +39,16 @@ export function InfoPanel(props: { project: EditorProject }) {
             <Show when={span(item())}>
               {(span) => (
                 <For each={["Start", "End"]}>
-                  {(label, i) => <Fact label={label} value={formatTime(span()[i()]!, "timecode", project.fps())} />}
+                  {(label, i) => (
+                    <Fact label={label} value={formatTime(span()[i()]!, "timecode", project.picture.fps())} />
+                  )}
                 </For>
               )}
             </Show>
           </Facts>
         )}
       </Show>
-      <Show when={project.scene()} keyed>
+      <Show when={project.picture.scene()} keyed>
         {(scene) => <SceneFacts project={project} scene={scene} />}
       </Show>
     </>
@@ -56,23 +58,23 @@ export function InfoPanel(props: { project: EditorProject }) {
 function SceneFacts(props: { project: EditorProject; scene: SceneNode }) {
   const { project, scene } = props
   const settings = () => {
-    project.follow(scene)
+    project.picture.follow(scene)
     const { width, height } = frameSize(scene)
-    return `${width} x ${height} - ${fpsLabel(project.fps())} fps`
+    return `${width} x ${height} - ${fpsLabel(project.picture.fps())} fps`
   }
   const name = () => {
-    project.follow(scene)
+    project.picture.follow(scene)
     return displayName(scene)
   }
   // As they lie on the timeline, the highest picture on top.
   const lanes = createMemo(() => {
-    const tracks = project.timeline()?.tracks()
+    const tracks = project.timeline.view()?.tracks()
     return tracks ? [...tracks.video.toReversed(), ...tracks.audio] : []
   })
   return (
     <Facts title={name()}>
       <Fact label="Settings" value={settings()} />
-      <Fact label="Playhead" value={formatTime(project.time(), "timecode", project.fps())} />
+      <Fact label="Playhead" value={formatTime(project.playhead.time(), "timecode", project.picture.fps())} />
       <For each={lanes()}>{(lane) => <LaneFact project={project} lane={lane} />}</For>
     </Facts>
   )
@@ -82,13 +84,13 @@ function SceneFacts(props: { project: EditorProject; scene: SceneNode }) {
 function LaneFact(props: { project: EditorProject; lane: Lane }) {
   const { project, lane } = props
   const playing = createMemo(() => {
-    const now = project.time()
+    const now = project.playhead.time()
     return lane.clips.find(({ start, end }) => start <= now && now < end)?.node
   })
   const name = () => {
     const node = playing()
     if (!node) return undefined
-    project.follow(node)
+    project.picture.follow(node)
     return displayName(node)
   }
   return <Fact label={lane.id} value={name()} />

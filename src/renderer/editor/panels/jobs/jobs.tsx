@@ -18,7 +18,7 @@ const isLong = (job: JobView) => !isRunning(job) && jobStatus(job, Date.now()).l
 /** The project's exports in brief, beside the tabs of Program: there they cover no picture. */
 export function Jobs(props: { project: EditorProject }) {
   const { project } = props
-  const jobs = exportJobs(project)
+  const jobs = exportJobs(project.main)
   const shown = () => jobs.shownOverProgram(project).slice(0, MOST_SHOWN)
   return (
     <Show when={shown().length > 0}>
@@ -33,7 +33,7 @@ export function Jobs(props: { project: EditorProject }) {
                   <>
                     <p>{jobStatus(job, Date.now())}</p>
                     <Show when={job.state === "done"}>
-                      <Button kind="link" onClick={() => showInFolder(project, job.path)}>
+                      <Button kind="link" onClick={() => showInFolder(project.main, job.path)}>
                         Show
                       </Button>
                     </Show>

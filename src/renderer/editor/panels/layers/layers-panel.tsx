@@ -54,7 +54,7 @@ function Row(props: { row: LayerRow; project: EditorProject; layers: Layers }): 
   const { project, layers } = props
   const { node, depth, isOpen } = props.row
   // A part of a cut clip says what its clip does.
-  const follow = () => project.follow(node instanceof CutPart ? node.cut : node)
+  const follow = () => project.picture.follow(node instanceof CutPart ? node.cut : node)
   const label = () => {
     follow()
     return node instanceof CutPart ? partLabel(node) : displayName(node)
@@ -72,7 +72,7 @@ function Row(props: { row: LayerRow; project: EditorProject; layers: Layers }): 
       data-uid={node.uid}
       aria-level={depth + 1}
       aria-expanded={isOpen}
-      aria-selected={project.isSelected(node.source)}
+      aria-selected={project.selection.isSelected(node.source)}
       data-hidden={isHidden() ? "" : undefined}
       class={styles.row}
       style={{ height: `${ROW_PX}px`, "padding-left": `${8 + 14 * depth}px` }}

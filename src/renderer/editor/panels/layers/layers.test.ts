@@ -31,8 +31,8 @@ test("layers are listed from the top down, a cut clip folded, and stay turned ov
   const { project, layers, rows, tell } = await film()
   const folded = ["0 main -", "1 names -", "2 bar", "2 title", "1 talk +", "0 short -", "1 card"]
   expect(rows()).toEqual(folded)
-  layers.turn(project.node("index.tsx:talk")!)
-  layers.turn(project.node("index.tsx:names")!)
+  layers.turn(project.picture.node("index.tsx:talk")!)
+  layers.turn(project.picture.node("index.tsx:names")!)
   const turned = ["0 main -", "1 names +", "1 talk -", "2 talk~0", "2 talk~1", "0 short -", "1 card"]
   expect(rows()).toEqual(turned)
   await tell("project:changed", "film")
@@ -41,27 +41,30 @@ test("layers are listed from the top down, a cut clip folded, and stay turned ov
 
 test("a click on another scene's element brings that scene", async () => {
   const { project, layers } = await film()
-  const card = project.node("index.tsx:card")!
+  const card = project.picture.node("index.tsx:card")!
   layers.pick(card, false)
-  expect([project.sel(), project.scene()?.id]).toEqual([["index.tsx:card"], "short"])
+  expect([project.selection.sources(), project.picture.scene()?.id]).toEqual([["index.tsx:card"], "short"])
   layers.pick(card, true)
-  expect(project.sel()).toEqual([])
+  expect(project.selection.sources()).toEqual([])
 })
 
 test("a double click opens a scene in Source, and Program shows what it did", async () => {
   const { project, layers } = await film()
-  const short = project.node("index.tsx:short")!
+  const short = project.picture.node("index.tsx:short")!
   layers.noteScene()
   layers.pick(short, false)
   layers.pick(short, false)
-  expect(project.scene()?.id).toBe("short")
+  expect(project.picture.scene()?.id).toBe("short")
   layers.open(short)
-  expect([project.scene()?.id, sourceOf(project).item()]).toMatchObject(["main", { kind: "scene", name: "short" }])
+  expect([project.picture.scene()?.id, sourceOf(project).item()]).toMatchObject([
+    "main",
+    { kind: "scene", name: "short" },
+  ])
 })
 
 test("what is added begins at the nearest frame; a scene lies beside the last one", async () => {
   const { project, layers, asked } = await film()
-  project.setTime(1.01)
+  project.playback.setTime(1.01)
   await layers.add("rect")
   layers.addScene()
   await settled()

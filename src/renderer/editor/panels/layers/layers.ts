@@ -47,8 +47,8 @@ export function createLayers(project: EditorProject): Layers {
 
   let last: ReadonlyMap<SceneNode, LayerRow> = new Map()
   const rows = createMemo(() => {
-    project.shape()
-    const stage = project.mount()?.world.stage
+    project.picture.shape()
+    const stage = project.picture.mount()?.world.stage
     const scenes = stage?.children.filter(({ isText }) => !isText) ?? []
     last = listRows(scenes, turned(), last)
     return [...last.values()]
@@ -62,22 +62,22 @@ export function createLayers(project: EditorProject): Layers {
       setTurned(next)
     },
     pick(node, isToggle) {
-      project.select(node.source, { toggle: isToggle })
-      const scene = project.sceneOf(node)
-      if (scene?.id && scene.id !== project.scene()?.id) project.setSceneId(scene.id)
+      project.selection.select(node.source, { toggle: isToggle })
+      const scene = project.picture.sceneOf(node)
+      if (scene?.id && scene.id !== project.picture.scene()?.id) project.picture.setSceneId(scene.id)
     },
     noteScene() {
-      sceneBefore = project.sceneId()
+      sceneBefore = project.picture.sceneId()
     },
     open(node) {
       const scene = node.tag === "scene" ? sceneItem(node) : undefined
       if (scene) {
-        project.setSceneId(sceneBefore)
+        project.picture.setSceneId(sceneBefore)
         sourceOf(project).open(scene)
       }
       if (node.tag === "text" && node.source) project.canvas()?.editText(node.source)
     },
-    toggleHidden: (node) => void project.setProps(node, { hidden: node.props.hidden ? undefined : true }),
+    toggleHidden: (node) => void project.edits.setProps(node, { hidden: node.props.hidden ? undefined : true }),
     addScene: () => void addScene(project),
     add: (tag) => addElement(project, tag),
   }
@@ -105,19 +105,19 @@ function listRows(
   return rows
 }
 
-async function addScene({ mount, spans, edit }: EditorProject): Promise<void> {
-  const { world, media } = mount() ?? {}
+async function addScene({ picture, edits }: EditorProject): Promise<void> {
+  const { world, media } = picture.mount() ?? {}
   const parent = world?.stage?.source
   if (!world || !parent) return
   const scenes = world.scenes()
   const before = scenes.at(-1)
   const size = frameSize(before ?? { props: {} })
   // A film has one rate, and nothing in a new scene tells it yet.
-  const rate = before && sceneRate(before, spans(), media)
+  const rate = before && sceneRate(before, picture.spans(), media)
   const fps = rate && rate.from !== "default" ? { fps: rate.fps } : {}
   const x = before ? rightOf(before) : 0
   const props = { name: `Scene ${scenes.length + 1}`, ...size, ...fps, fill: "black", x }
-  await edit([{ kind: "insert", parent, tag: "scene", props }], undefined, "Add scene")
+  await edits.write([{ kind: "insert", parent, tag: "scene", props }], undefined, "Add scene")
 }
 
 const NEW_ELEMENTS: Record<"rect" | "captions", Props> = {
@@ -126,13 +126,17 @@ const NEW_ELEMENTS: Record<"rect" | "captions", Props> = {
 }
 
 async function addElement(project: EditorProject, tag: "rect" | "captions"): Promise<void> {
-  const parent = sceneToFill(project)?.parent
+  const parent = sceneToFill(project.picture)?.parent
   if (!parent) return
-  const start = project.snap(project.time())
+  const start = project.picture.snap(project.playhead.time())
   const source = pendingAddress()
   const props = { ...NEW_ELEMENTS[tag], start: round(start), end: round(start + STILL_SECONDS) }
-  const spot = tag === "captions" ? {} : topSpot(project)
-  const result = await project.edit([{ kind: "insert", parent, ...spot, tag, props, source }], undefined, `Add ${tag}`)
+  const spot = tag === "captions" ? {} : topSpot(project.timeline)
+  const result = await project.edits.write(
+    [{ kind: "insert", parent, ...spot, tag, props, source }],
+    undefined,
+    `Add ${tag}`,
+  )
   const added = result?.ids[source]
-  if (added) project.select(added)
+  if (added) project.selection.select(added)
 }

@@ -60,7 +60,7 @@ export function binTarget({ project, view, moveInto }: LibraryPanel, bin: () => 
       const files = droppedAssets(event)
       const moved = event.dataTransfer!.getData(BIN_TYPE)
       if (files) moveInto(bin(), files.paths)
-      else if (moved && moved !== bin()) void moveBin(project, moved, bin())
+      else if (moved && moved !== bin()) void moveBin(project.libraries, moved, bin())
     },
   )
 }

@@ -43,7 +43,7 @@ export function LibraryPanel(props: { project: EditorProject }) {
   return (
     <Show when={projectScope()} keyed>
       {(scope) => {
-        const view = scope === "project" ? project.library : project.libraries[scope]
+        const view = scope === "project" ? project.libraries.own : project.libraries.others[scope]
         return <Library panel={createLibraryPanel(project, view)} />
       }}
     </Show>
@@ -78,7 +78,7 @@ function Library(props: { panel: Panel }) {
       </HeadActions>
       <Tabs
         label="Library"
-        tabs={PROJECT_SCOPES.map((id) => ({ id, ...SCOPE_TABS[id](project.libraries.workspace) }))}
+        tabs={PROJECT_SCOPES.map((id) => ({ id, ...SCOPE_TABS[id](project.libraries.others.workspace) }))}
         chosen={view.scope}
         onChoose={setProjectScope}
       />
@@ -148,7 +148,7 @@ function BinPath(props: { panel: Panel }) {
         label="Up one level"
         disabled={view.bin() === undefined}
         onClick={() => goUp(project)}
-        {...binTarget(panel, () => parentBin(project))}
+        {...binTarget(panel, () => parentBin(project.libraries))}
       />
       <span data-tip={path()}>{path()}</span>
     </div>

@@ -21,9 +21,9 @@ export type LibraryPanel = ReturnType<typeof createLibraryPanel>
 
 /** Captions that the scene has already are opened: it would say everything twice. */
 function goToCaptions(project: EditorProject, path: string): boolean {
-  const shown = [...(project.scene()?.walk() ?? [])].find(({ props, source }) => source && props.src === path)
+  const shown = [...(project.picture.scene()?.walk() ?? [])].find(({ props, source }) => source && props.src === path)
   if (!shown) return false
-  project.setSelection([shown.source])
+  project.selection.set([shown.source])
   jumpToSelection(project, "start")
   return true
 }
@@ -90,7 +90,7 @@ export function createLibraryPanel(project: EditorProject, view: LibraryView) {
     },
     /** What goes out of view with it is no longer selected: Delete would take it unseen. */
     moveInto(bin: string | undefined, paths: readonly string[]): void {
-      void moveAssets(project, paths, bin)
+      void moveAssets(project.libraries, paths, bin)
       const isShown = (path: string) => rows().some(({ asset }) => asset?.path === path)
       view.pick(view.sel().filter(isShown), view.anchor())
     },

@@ -24,7 +24,7 @@ export function assetMenu(panel: LibraryPanel, asset: Asset): MenuEntry[] {
   const open = item ? [{ label: "Open in Source Monitor", run: () => sourceOf(project).open(item) }] : []
   const insert: MenuEntry = {
     label: "Insert at Playhead",
-    run: () => void (isSeveral ? addAssets(project, paths, project.time()) : addAsset(project, path, kind)),
+    run: () => void (isSeveral ? addAssets(project, paths, project.playhead.time()) : addAsset(project, path, kind)),
   }
   const rename: MenuEntry = { label: "Rename", disabled: isSeveral, run: () => view.setRenaming(path) }
   const reveal: MenuEntry = { label: "Reveal in Folder", run: () => void showInFolder(panel, asset) }
@@ -73,7 +73,7 @@ export function binMenu({ project, view }: LibraryPanel, { id }: Bin): MenuEntry
     { label: "Open", run: () => view.enter(id) },
     { label: "Rename", run: () => view.setRenaming(`bin:${id}`) },
     RULE,
-    { label: "Delete Bin", hint: "Keeps its files", run: () => void deleteBin(project, id) },
+    { label: "Delete Bin", hint: "Keeps its files", run: () => void deleteBin(project.libraries, id) },
   ]
 }
 

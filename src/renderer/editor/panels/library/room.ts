@@ -6,7 +6,7 @@ import { LibraryPanel } from "./library-panel"
 
 export const LIBRARY: Room = {
   commands: [...FILE_COMMANDS, ...LIBRARY_COMMANDS],
-  substitutes: [{ command: "edit.delete", when: ({ libraryFocused }) => libraryFocused(), run: inTurn(clearSelected) }],
+  substitutes: [{ command: "edit.delete", when: ({ libraries }) => libraries.isFocused(), run: inTurn(clearSelected) }],
   keys: [
     { keys: ["i", "mod", "!shift", "!alt"], command: "file.import" },
     { keys: ["1", "shift", "!alt"], command: "view.assets" },

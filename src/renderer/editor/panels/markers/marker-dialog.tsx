@@ -12,6 +12,7 @@ import {
 import { displayName } from "../../elements/names"
 import { draftOf, draftProps, type MarkerDraft } from "../../lanes/markers/marker-draft"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import { Button } from "../../ui/buttons/button"
 import { Dialog } from "../../ui/dialog/dialog"
 import { Checkbox } from "../../ui/fields/checkbox"
@@ -21,7 +22,7 @@ import styles from "./marker-dialog.module.css"
 
 /** Stands once in the project's page, and shows while a marker is being edited. */
 export function MarkerDialog(props: { project: EditorProject }) {
-  const markers = liveMarkers(props.project)
+  const markers = liveMarkers(props.project.picture)
   /** Once it is gone there is nothing left to edit. */
   const address = () => {
     const source = editingMarker()
@@ -44,7 +45,7 @@ const ONE_SECOND = "00:00:01:00"
 
 function MarkerForm(props: { project: EditorProject; markers: readonly Marker[]; marker: Marker }) {
   const { project, marker } = props
-  const fps = project.fps()
+  const fps = project.picture.fps()
   const opened = draftOf(marker, fps)
   const [draft, setDraft] = createSignal(opened)
   const [isRange, setIsRange] = createSignal(marker.duration > 0)
@@ -72,7 +73,7 @@ function MarkerForm(props: { project: EditorProject; markers: readonly Marker[];
     const next = beside(step)
     if (!save()) return
     goToMarker(project, next)
-    openMarker(project, next)
+    openMarker(project.picture, next)
   }
 
   return (
@@ -85,7 +86,7 @@ function MarkerForm(props: { project: EditorProject; markers: readonly Marker[];
     >
       <div class={styles.form}>
         <div class={styles.fields}>
-          <p>Scene: {sceneName(project)}</p>
+          <p>Scene: {sceneName(project.picture)}</p>
           <Row label="Name">
             <NameBox value={draft().name} onInput={(name) => change({ name })} />
           </Row>
@@ -153,8 +154,8 @@ function MarkerForm(props: { project: EditorProject; markers: readonly Marker[];
   )
 }
 
-function sceneName({ scene }: EditorProject): string {
-  const shown = scene()
+function sceneName(picture: Picture): string {
+  const shown = picture.scene()
   return shown ? displayName(shown) : ""
 }
 

@@ -22,7 +22,7 @@ test("markers are searched, filtered, picked and changed together", async () => 
 
   expect(list.labels().at(-1)).toBe("#123456")
   click(1)
-  expect([chosen(), project.time()]).toEqual([["m1"], 1])
+  expect([chosen(), project.playhead.time()]).toEqual([["m1"], 1])
   click(3, { isRange: true })
   expect(chosen()).toEqual(["m1", "m2", "m3"])
   click(2, { isToggle: true })

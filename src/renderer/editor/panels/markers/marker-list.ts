@@ -10,7 +10,7 @@ import { type ClickKeys, pickRows } from "../../ui/lists/pick-rows"
 export const markerListOf = perProject(createMarkerList)
 
 function createMarkerList(project: EditorProject) {
-  const all = liveMarkers(project)
+  const all = liveMarkers(project.picture)
   const [query, setQuery] = createSignal("")
   const [hidden, setHidden] = createSignal<ReadonlySet<string>>(new Set())
   const [picked, setPicked] = createSignal<ReadonlySet<string>>(new Set())
@@ -49,11 +49,11 @@ function createMarkerList(project: EditorProject) {
       const next = pickRows(addresses(shown()), { picked: [...picked()], anchor }, marker.source, keys)
       setPicked(new Set(next.picked))
       anchor = next.anchor
-      project.workOn("markers")
+      project.workplace.workOn("markers")
     },
     pickAll(): void {
       setPicked(new Set(addresses(shown())))
-      project.workOn("markers")
+      project.workplace.workOn("markers")
     },
     async deleteChosen(): Promise<void> {
       const markers = chosen()

@@ -4,6 +4,7 @@ import { openMarker } from "../../actions/markers/edit-markers"
 import { colorEntries, markerMenu } from "../../actions/markers/marker-menu"
 import { CommandButton } from "../../commands/command-button"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import { timeFormat } from "../../project/playback/preferences"
 import { Button } from "../../ui/buttons/button"
 import { TextBox } from "../../ui/fields/text-box"
@@ -76,17 +77,17 @@ export function MarkersPanel(props: { project: EditorProject }) {
                   data-tip={marker.comment || undefined}
                   on:click={({ shiftKey, metaKey, ctrlKey, detail }) => {
                     // Enter opens a row that has the focus.
-                    if (detail === 0) openMarker(project, marker)
+                    if (detail === 0) openMarker(project.picture, marker)
                     else list.click(marker, { isRange: shiftKey, isToggle: metaKey || ctrlKey })
                   }}
                   on:dblclick={({ shiftKey, metaKey, ctrlKey }) => {
-                    if (!shiftKey && !metaKey && !ctrlKey) openMarker(project, marker)
+                    if (!shiftKey && !metaKey && !ctrlKey) openMarker(project.picture, marker)
                   }}
                   on:contextmenu={(event) => openContextMenu(event, markerMenu(project, marker))}
                 >
                   <i style={{ background: marker.color }} />
                   <span>{marker.name || "Marker"}</span>
-                  <time>{timeText(project, marker)}</time>
+                  <time>{timeText(project.picture, marker)}</time>
                 </button>
               </li>
             )}
@@ -101,8 +102,8 @@ function Nothing(props: { hasMarkers: boolean }) {
   return <Empty>{props.hasMarkers ? "No matching markers" : "No markers. Press M to add one at the playhead."}</Empty>
 }
 
-function timeText({ fps }: EditorProject, { time, duration }: Marker): string {
-  const text = (seconds: number) => formatTime(seconds, timeFormat(), fps())
+function timeText(picture: Picture, { time, duration }: Marker): string {
+  const text = (seconds: number) => formatTime(seconds, timeFormat(), picture.fps())
   // Empty hours would take the room of the name.
   return duration > 0 ? `${text(time)}  (${text(duration).replace(/^(00:)+(?=\d\d:)/, "")})` : text(time)
 }

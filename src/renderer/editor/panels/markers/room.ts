@@ -5,7 +5,7 @@ import { markerListOf } from "./marker-list"
 import { MarkersPanel } from "./markers-panel"
 
 const isAtWork = (project: EditorProject) =>
-  project.subject() === "markers" && markerListOf(project).chosen().length > 0
+  project.workplace.subject() === "markers" && markerListOf(project).chosen().length > 0
 
 export const MARKERS: Room = {
   substitutes: [

@@ -19,7 +19,7 @@ export function MetadataPanel(props: { project: EditorProject }) {
   const joined = (...parts: string[]) => parts.filter(Boolean).join(" - ")
   const duration = () => {
     const seconds = probe()?.duration ?? asset()?.probed?.duration
-    return seconds === undefined ? undefined : formatTime(seconds, "timecode", project.fps())
+    return seconds === undefined ? undefined : formatTime(seconds, "timecode", project.picture.fps())
   }
   // Only the project's own list of files has room for notes.
   const logged = () => (asset() && !parseAddress(asset()!.path) ? asset()!.path : undefined)
@@ -66,8 +66,8 @@ export function MetadataPanel(props: { project: EditorProject }) {
 }
 
 function LogField(props: { project: EditorProject; path: string; field: string }) {
-  const { id, main, library } = props.project
-  const saved = () => library.asset(props.path)?.log?.[props.field] ?? ""
+  const { id, main, libraries } = props.project
+  const saved = () => libraries.own.asset(props.path)?.log?.[props.field] ?? ""
   return (
     <FactLine label={props.field}>
       <TextBox

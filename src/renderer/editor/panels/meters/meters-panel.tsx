@@ -92,10 +92,17 @@ export function MetersPanel(props: { project: EditorProject }) {
   )
 }
 
+interface Clock {
+  playing: Accessor<boolean>
+  rate: Accessor<number>
+  tick: Accessor<unknown>
+}
+
 /** The clock of the monitor that plays. */
-function heardOf(project: EditorProject): Pick<EditorProject, "playing" | "rate"> & { tick: Accessor<unknown> } {
+function heardOf(project: EditorProject): Clock {
   const source = sourceOf(project)
-  const heard = () => (source.playing() ? source : project)
+  const program: Clock = { ...project.playhead, ...project.playback }
+  const heard = () => (source.playing() ? source : program)
   return { playing: () => heard().playing(), rate: () => heard().rate(), tick: () => heard().tick() }
 }
 

@@ -13,7 +13,7 @@ const sound = (id: string, start: number, props: Props) =>
 async function open(first: Props = {}, second: Props = {}, whole: Props = {}) {
   const { project, asked } = testProject(() => scene(whole, sound("a", 2, first), sound("b", 6, second)))
   await project.load()
-  const clips = project.scene()!.children.map((node, i) => {
+  const clips = project.picture.scene()!.children.map((node, i) => {
     return { node, owner: node, start: 2 + i * 4, end: 4 + i * 4, side: "audio" as const, linked: false }
   })
   const lane: Lane = { id: "A1", side: "audio", n: 1, clips }
@@ -42,7 +42,7 @@ const drag = ({ begin }: LevelControl, ...values: number[]) => {
 test("a lane's fader speaks for the clip at the playhead, and moves all of them in one step", async () => {
   const { project, volume, volumes, written } = await open({ volume: -6 }, { volume: -12 })
   expect(volume.value()).toBe(-6)
-  project.setTime(7)
+  project.playback.setTime(7)
   expect(volume.value()).toBe(-12)
 
   const gesture = drag(volume, -20, -9)
@@ -74,9 +74,9 @@ test("a fader that comes up from silence leaves louder clips alone", async () =>
 test("the mix is the scene's own volume, and 0 dB is none", async () => {
   const { project, mix, written } = await open({}, {}, { volume: -6 })
   const gesture = drag(mix, 99)
-  expect([mix.value(), project.scene()!.props.volume]).toEqual([15, 15])
+  expect([mix.value(), project.picture.scene()!.props.volume]).toEqual([15, 15])
   gesture.set(0)
-  expect("volume" in project.scene()!.props).toBe(false)
+  expect("volume" in project.picture.scene()!.props).toBe(false)
   gesture.done()
   await settled()
   expect(written()).toEqual([["Change volume", { volume: undefined }]])
@@ -85,7 +85,7 @@ test("the mix is the scene's own volume, and 0 dB is none", async () => {
 test("a control says why it can't be moved", async () => {
   const { project, pan, written } = await open()
   expect(pan.refusal()).toBeUndefined()
-  project.setTimeline({ isLocked: () => true, tracks: () => ({ audio: [] }) } as never)
+  project.timeline.setView({ isLocked: () => true, tracks: () => ({ audio: [] }) } as never)
   expect(pan.refusal()).toBe("This track is locked")
   setLevel(pan, 10)
   await settled()

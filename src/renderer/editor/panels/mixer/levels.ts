@@ -36,11 +36,11 @@ export function setLevel({ refusal, begin }: LevelControl, value: number): void 
 /** Moves all clips of a lane by the same amount, and speaks for the one at the playhead. */
 export function laneLevel(project: EditorProject, lane: Accessor<Lane>, prop: LevelProp): LevelControl {
   const elements = createMemo(() => elementsOf(lane().clips.map(({ node }) => node)))
-  const isLocked = createMemo(() => elements().some(project.isLocked))
+  const isLocked = createMemo(() => elements().some(project.timeline.isLocked))
   const value = createMemo(() => {
-    project.content()
-    const clip = clipAt(lane().clips, project.time())
-    const level = clip && project.liveProps(clip.node)[prop]
+    project.picture.content()
+    const clip = clipAt(lane().clips, project.playhead.time())
+    const level = clip && project.edits.liveProps(clip.node)[prop]
     return typeof level === "number" ? asHeard(level, prop) : 0
   })
 
@@ -56,7 +56,7 @@ export function laneLevel(project: EditorProject, lane: Accessor<Lane>, prop: Le
       const written = snapshot(elements(), prop)
       const levels = isSilent ? raiseSilence(written) : written
       const label = `Change ${lane().id} ${prop}`
-      const gesture = project.begin()
+      const gesture = project.edits.begin()
       return {
         set: (to) => gesture.change(shiftEdits(levels, to - from, prop)),
         done: () => void gesture.commit(label),
@@ -76,19 +76,19 @@ export function mixLevel(project: EditorProject): LevelControl {
   const [held, setHeld] = createSignal<number>()
 
   function written(): number {
-    const scene = project.scene()
+    const scene = project.picture.scene()
     if (!scene) return 0
-    project.follow(scene)
+    project.picture.follow(scene)
     return typeof scene.props.volume === "number" ? scene.props.volume : 0
   }
 
   return {
     value: () => held() ?? written(),
-    refusal: () => (project.scene()?.source === undefined ? "There is no scene" : undefined),
+    refusal: () => (project.picture.scene()?.source === undefined ? "There is no scene" : undefined),
     begin() {
       const from = written()
-      const source = project.scene()!.source!
-      const gesture = project.begin()
+      const source = project.picture.scene()!.source!
+      const gesture = project.edits.begin()
       const end = (finish: () => unknown) => () => {
         finish()
         setHeld(undefined)

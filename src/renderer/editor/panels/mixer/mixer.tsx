@@ -30,14 +30,14 @@ interface MixerProps {
 export function Mixer(props: MixerProps) {
   const { project } = props
   return (
-    <Show when={project.scene()} fallback={<Empty>Open a scene to mix it.</Empty>}>
+    <Show when={project.picture.scene()} fallback={<Empty>Open a scene to mix it.</Empty>}>
       <div
         class={styles.mixer}
         // It scrolls by itself, and not the timeline that it stands in for.
         on:wheel={(event) => event.stopPropagation()}
       >
         {/* By place: lanes are made anew with each change, and a control that is held stays under the pointer. */}
-        <Index each={project.audioLanes()}>{(lane) => <LaneStrip {...props} lane={lane} />}</Index>
+        <Index each={project.timeline.audioLanes()}>{(lane) => <LaneStrip {...props} lane={lane} />}</Index>
         <Strip project={project} name="Mix" point={MASTER} volume={mixLevel(project)} title={<b>Mix</b>} />
       </div>
     </Show>
@@ -50,8 +50,8 @@ function LaneStrip(props: MixerProps & { lane: Accessor<Lane> }) {
   const pan = laneLevel(project, lane, "pan")
   const isMuted = createMemo(() => mute.isMuted(lane()))
   const isFixed = createMemo(() => mute.isFixed(lane()))
-  const isSolo = () => isSwitchedOn(project.tracksView(), id(), "solo")
-  const name = () => laneName(project.tracksView(), lane())
+  const isSolo = () => isSwitchedOn(project.view.tracks(), id(), "solo")
+  const name = () => laneName(project.view.tracks(), lane())
   return (
     <Strip
       project={project}
@@ -81,7 +81,7 @@ function LaneStrip(props: MixerProps & { lane: Accessor<Lane> }) {
           letter="S"
           pressed={isSolo()}
           title={isSolo() ? `Stop soloing ${id()}` : `Solo ${id()}: changes what you hear here, never the export`}
-          press={() => project.setLane(id(), switched("solo", !isSolo()))}
+          press={() => project.view.setLane(id(), switched("solo", !isSolo()))}
         />
       </div>
     </Strip>

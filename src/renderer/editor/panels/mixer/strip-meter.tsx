@@ -23,7 +23,7 @@ const SHORT_LEVELS = [0, -18, -36, -54]
 
 /** The level of a lane or of the whole mix, as the Program monitor plays it. */
 export function StripMeter(props: { project: EditorProject; point: string }) {
-  const { playing, rate, tick } = props.project
+  const { playhead, playback } = props.project
   let canvas!: HTMLCanvasElement
   let box!: HTMLDivElement
   const room = createElementSize(() => box)
@@ -41,7 +41,12 @@ export function StripMeter(props: { project: EditorProject; point: string }) {
     }
   }
 
-  const redraw = runMeter({ point: () => props.point, isLive: () => playing() && rate() === 1, tick, draw })
+  const redraw = runMeter({
+    point: () => props.point,
+    isLive: () => playhead.playing() && playback.rate() === 1,
+    tick: playhead.tick,
+    draw,
+  })
   createEffect(on(height, redraw))
 
   return (

@@ -25,10 +25,10 @@ export function ScopesPanel(props: { project: EditorProject }) {
   /** Runs with every picture that the monitor draws. */
   createEffect(() => {
     const monitor = project.canvas()
-    const drawn = monitor?.bounds(project.scene()?.source ?? "")
+    const drawn = monitor?.bounds(project.picture.scene()?.source ?? "")
     const canvas = monitor?.frame()
     const frame = drawn && { x: drawn.x, y: drawn.y, width: drawn.w, height: drawn.h }
-    untrack(() => tap.offer(canvas && frame && { canvas, frame, isPlaying: project.playing() }))
+    untrack(() => tap.offer(canvas && frame && { canvas, frame, isPlaying: project.playhead.playing() }))
   })
 
   createEffect(
@@ -37,12 +37,12 @@ export function ScopesPanel(props: { project: EditorProject }) {
     }),
   )
   // A picture that stands still is counted, too.
-  onMount(project.bump)
+  onMount(project.playhead.bump)
 
   return (
     <div ref={room} class={styles.scopes}>
       <canvas ref={canvas} role="img" aria-label="Waveform and vectorscope of the Program monitor" />
-      <Show when={!project.scene()}>
+      <Show when={!project.picture.scene()}>
         <p>(no scene)</p>
       </Show>
     </div>

@@ -2,6 +2,7 @@ import { createMemo } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { NARRATION } from "../../../../shared/narration/narration"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import { notify } from "../../ui/toast"
 import { type BeatView, beatAt, type Placement, placement, type ScriptView, sceneTimeOf } from "./narration-time"
 
@@ -11,11 +12,11 @@ interface NarrationClip {
 }
 
 /** Where the film plays its narration. */
-function narrationClip(project: EditorProject, script?: ScriptView): NarrationClip | undefined {
-  const meant = script?.meta.scene === undefined ? project.scene() : meantScene(project, script)
-  for (const scene of [...(meant ? [meant] : []), ...scenesOf(project)]) {
+function narrationClip(picture: Picture, script?: ScriptView): NarrationClip | undefined {
+  const meant = script?.meta.scene === undefined ? picture.scene() : meantScene(picture, script)
+  for (const scene of [...(meant ? [meant] : []), ...scenesOf(picture)]) {
     for (const node of scene.walk()) {
-      const span = isNarration(node) ? project.sceneSpan(node) : undefined
+      const span = isNarration(node) ? picture.sceneSpan(node) : undefined
       if (span) return { scene, at: placement(node.props, span[0]) }
     }
   }
@@ -25,11 +26,11 @@ function narrationClip(project: EditorProject, script?: ScriptView): NarrationCl
 const isNarration = ({ tag, props }: SceneNode) => tag === "audio" && props.src === NARRATION
 
 /** When everything begins that plays beside the narration, and where its beats lie among that. */
-export function cutsWithNarration(project: EditorProject, script?: ScriptView) {
-  const found = narrationClip(project, script)
+export function cutsWithNarration(picture: Picture, script?: ScriptView) {
+  const found = narrationClip(picture, script)
   if (!found) return undefined
   const cuts = [...found.scene.walk()].flatMap((node) =>
-    isNarration(node) ? [] : (project.sceneSpan(node)?.slice(0, 1) ?? []),
+    isNarration(node) ? [] : (picture.sceneSpan(node)?.slice(0, 1) ?? []),
   )
   return { scene: found.scene, cuts, timeOf: (time: number) => sceneTimeOf(found.at, time) }
 }
@@ -37,19 +38,19 @@ export function cutsWithNarration(project: EditorProject, script?: ScriptView) {
 /** Where the narration plays, and the way from a beat to its place in the film. */
 export function createNarrationClip(project: EditorProject, script: () => ScriptView | undefined) {
   const clip = createMemo((): NarrationClip | undefined => {
-    project.shape()
-    project.timing()
-    project.content()
-    return narrationClip(project, script())
+    project.picture.shape()
+    project.picture.timing()
+    project.picture.content()
+    return narrationClip(project.picture, script())
   })
 
   return {
     /** The beat under the playhead. */
     playing: createMemo((): BeatView | undefined => {
       const found = clip()
-      const isOnShow = found && found.scene === project.scene()
+      const isOnShow = found && found.scene === project.picture.scene()
       // What begins within a frame is on show with it.
-      const time = project.time() + 0.99 / project.fps()
+      const time = project.playhead.time() + 0.99 / project.picture.fps()
       return isOnShow ? beatAt(script()?.beats ?? [], found.at, time) : undefined
     }),
 
@@ -57,31 +58,31 @@ export function createNarrationClip(project: EditorProject, script: () => Script
     goTo({ start }: BeatView): void {
       const found = clip()
       if (!found || start === undefined) return
-      if (found.scene !== project.scene()) project.setSceneId(found.scene.id ?? null)
+      if (found.scene !== project.picture.scene()) project.picture.setSceneId(found.scene.id ?? null)
       const time = sceneTimeOf(found.at, start)
-      project.setTime(time)
-      project.reveal(time)
+      project.playback.setTime(time)
+      project.timeline.reveal(time)
     },
   }
 }
 
 /** Has the film play the narration from its start; gives the name of the scene. */
 export async function placeNarration(project: EditorProject, script?: ScriptView): Promise<string | undefined> {
-  const scene = meantScene(project, script) ?? project.scene()
+  const scene = meantScene(project.picture, script) ?? project.picture.scene()
   if (!scene?.source) {
     notify("Open a scene first, then add the narration to it.", "error")
     return undefined
   }
   const props = { src: NARRATION, start: 0 }
   const insert = { kind: "insert", parent: scene.source, tag: "audio", props, source: "pending:narration" } as const
-  const added = await project.edit([insert], undefined, "Add Narration")
+  const added = await project.edits.write([insert], undefined, "Add Narration")
   return added && (typeof scene.props.name === "string" ? scene.props.name : "the scene")
 }
 
-const scenesOf = ({ mount }: EditorProject) => mount()?.world.scenes() ?? []
+const scenesOf = (picture: Picture) => picture.mount()?.world.scenes() ?? []
 
 /** The scene that the script names. */
-function meantScene(project: EditorProject, script?: ScriptView): SceneNode | undefined {
+function meantScene(picture: Picture, script?: ScriptView): SceneNode | undefined {
   const name = script?.meta.scene
-  return scenesOf(project).find(({ id, props }) => name !== undefined && (id === name || props.name === name))
+  return scenesOf(picture).find(({ id, props }) => name !== undefined && (id === name || props.name === name))
 }

@@ -60,7 +60,7 @@ function createScript(project: EditorProject) {
     try {
       // What is read is what stands here.
       if (!(await file.save())) return
-      const was = cutsWithNarration(project, file.state())
+      const was = cutsWithNarration(project.picture, file.state())
       const voiced = await main.invoke("project:script-voice", id)
       if (was) {
         const { cuts, timeOf } = was
@@ -110,9 +110,9 @@ function createScript(project: EditorProject) {
     /** What was cut to beats that begin elsewhere now, until it fits them again. */
     misfit(): { note: string; request: string } | null {
       if (left().length === 0) return null
-      project.shape()
-      project.timing()
-      const now = cutsWithNarration(project, file.state())
+      project.picture.shape()
+      project.picture.timing()
+      const now = cutsWithNarration(project.picture, file.state())
       const cuts = unfitted(left(), now?.cuts ?? [])
       const note = movedNote(cuts)
       return note === null ? null : { note, request: fitRequest(cuts, now!.scene) }

@@ -9,7 +9,7 @@ export type Version = VersionsView["versions"][number]
 export type Versions = ReturnType<typeof createVersions>
 
 /** The project's versions on its current branch, as the panel lists them and moves through them. */
-export function createVersions({ id, main, onMounted }: Pick<EditorProject, "id" | "main" | "onMounted">) {
+export function createVersions({ id, main, build }: Pick<EditorProject, "id" | "main" | "build">) {
   const [view, setView] = createSignal<VersionsView | null>(null)
   /** Why they can't be read. */
   const [problem, setProblem] = createSignal<string | null>(null)
@@ -36,7 +36,7 @@ export function createVersions({ id, main, onMounted }: Pick<EditorProject, "id"
     }
   }
   void read()
-  onCleanup(onMounted(() => void compare()))
+  onCleanup(build.onMounted(() => void compare()))
   onCleanup(main.on("project:versions-changed", (project) => project === id && void read()))
 
   /** Tells whether it worked. */

@@ -9,11 +9,11 @@ test("a part of a cut clip is written as it was dragged, however many steps that
   const { project, asked } = testProject(() => scene({}, talk()))
   await project.load()
   const ends = (end: number) => [{ kind: "set" as const, source: `${TALK}~0`, props: { end } }]
-  const drag = project.begin()
+  const drag = project.edits.begin()
   drag.change(ends(3.8))
   drag.change(ends(3))
-  expect(project.node(TALK)?.props.keep).toEqual([[0, 3], [6, 8]]) // biome-ignore format: short
-  const another = project.edit(ends(3))
+  expect(project.picture.node(TALK)?.props.keep).toEqual([[0, 3], [6, 8]]) // biome-ignore format: short
+  const another = project.edits.write(ends(3))
   await drag.endWith(another)
   await settled()
   expect(asked["project:apply-edits"]!.mock.calls[0]![1]).toEqual([
@@ -29,24 +29,24 @@ test("a change that is shown again stays below the next one", async () => {
     { kind: "set" as const, source: "index.tsx:title", props: { y: value } },
     { kind: "insert" as const, parent: "index.tsx:track", tag: "keyframe", props: { time: 0, value } },
   ]
-  const [first, second] = [project.begin(), project.begin()]
+  const [first, second] = [project.edits.begin(), project.edits.begin()]
   first.change(at(1))
   second.change(at(2))
   first.change(at(1))
-  expect(project.liveProps(project.node("index.tsx:title")!)).toMatchObject({ x: 2, y: 2 })
+  expect(project.edits.liveProps(project.picture.node("index.tsx:title")!)).toMatchObject({ x: 2, y: 2 })
   second.cancel()
-  expect(project.liveProps(project.node("index.tsx:title")!)).toMatchObject({ y: 1 })
+  expect(project.edits.liveProps(project.picture.node("index.tsx:title")!)).toMatchObject({ y: 1 })
 })
 
 test("a change that was cancelled stays so, whatever its pointer still does", async () => {
   const { project, asked } = testProject(() => scene({}, talk()))
   await project.load()
   const muted = [{ kind: "set" as const, source: TALK, props: { muted: true } }]
-  const drag = project.begin()
+  const drag = project.edits.begin()
   drag.change(muted)
   drag.cancel()
   drag.change(muted)
-  expect([await drag.commit(), project.node(TALK)?.props.muted]).toEqual([undefined, undefined])
+  expect([await drag.commit(), project.picture.node(TALK)?.props.muted]).toEqual([undefined, undefined])
   expect(asked["project:apply-edits"]).not.toHaveBeenCalled()
 })
 
@@ -55,9 +55,9 @@ test("a clip that is cut shows whole until the build brings its other half", asy
   await project.load()
   const end = { kind: "set" as const, source: "index.tsx:a", props: { end: 2 }, timing: true }
   const half = { kind: "insert" as const, parent: "index.tsx:main", tag: "video", props: { start: 2 } }
-  const shown = () => project.node("index.tsx:a")?.props.end
-  void project.edit([end, half])
+  const shown = () => project.picture.node("index.tsx:a")?.props.end
+  void project.edits.write([end, half])
   expect(shown()).toBe(4)
-  void project.edit([end])
+  void project.edits.write([end])
   expect(shown()).toBe(2)
 })

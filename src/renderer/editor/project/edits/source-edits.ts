@@ -25,7 +25,7 @@ export interface SourceEdits extends History {
    * Shows and writes a batch; gives nothing when nothing was written. Batches with the same `coalesce` that follow each
    * other closely make one step of history. Without a label the step is named by its edits.
    */
-  edit(edits: readonly EditorEdit[], coalesce?: string, label?: string): Promise<EditResult | undefined>
+  write(edits: readonly EditorEdit[], coalesce?: string, label?: string): Promise<EditResult | undefined>
 
   /** The props that a node shows at the playhead. */
   liveProps(node: SceneNode): Readonly<Props>
@@ -49,7 +49,7 @@ interface SourceEditsParts {
   picture: ReturnType<typeof createPicture>
   selection: Selection
   view: Pick<ReturnType<typeof createViewState>, "savedWith">
-  timeline: Pick<ReturnType<typeof createTimelineLink>, "timeline" | "lanes">
+  timeline: Pick<ReturnType<typeof createTimelineLink>, "view" | "lanes">
   build: Pick<ReturnType<typeof createBuild>, "onMounted" | "reached" | "compileError">
 }
 
@@ -61,10 +61,10 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   const { follow, ...catchUp } = createCatchUp(id, main, build)
   const history = createHistory({ id, main, timeline, follow })
   const shown = new Set<ShownEdits>()
-  const begin = () => beginGesture({ picture, build, resolve, write, shown })
+  const begin = () => beginGesture({ picture, build, resolve, write: send, shown })
 
-  function edit(edits: readonly EditorEdit[], coalesce?: string, label?: string): Promise<EditResult | undefined> {
-    if (isOneWithBuild(edits)) return write(edits, label, coalesce)
+  function write(edits: readonly EditorEdit[], coalesce?: string, label?: string): Promise<EditResult | undefined> {
+    if (isOneWithBuild(edits)) return send(edits, label, coalesce)
     const gesture = begin()
     gesture.change(edits)
     return gesture.commit(label, coalesce)
@@ -89,7 +89,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     return edits
   }
 
-  async function write(
+  async function send(
     batch: readonly EditorEdit[],
     label?: string,
     coalesce?: string,
@@ -98,7 +98,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     try {
       const edits = withPlaces(resolve(batch), picture.mount())
       if (edits.length === 0) return undefined
-      timeline.timeline()?.holdView()
+      timeline.view()?.holdView()
       const isWhole = (edits.length > 1 && !edits.every(standsAlone)) || undefined
       const writing = main.invoke("project:apply-edits", id, edits, { coalesce, label, isWhole })
       const isOnShow = edits.every(({ kind }) => SHOWN_AT_ONCE.has(kind))
@@ -132,7 +132,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
     const isRenumbering = batch.some(
       (edit) => (edit.kind === "remove" || edit.kind === "part-split") && isPart(edit.source),
     )
-    if (isRenumbering) selection.setSelection(selection.sel().filter((source) => !isPart(source)))
+    if (isRenumbering) selection.set(selection.sources().filter((source) => !isPart(source)))
   }
 
   /** The source now says what the inspector shows. No build follows that would tell. */
@@ -144,15 +144,15 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   return {
     ...history,
     begin,
-    edit,
+    write,
     ...catchUp,
     liveProps: (node) => liveProps(picture, node),
     propEdits: (node, props) => propEdits(picture, node, props),
-    writeProps: (node, props, coalesce, label) => edit(propEdits(picture, node, props), coalesce, label),
-    setProps: (node, props, coalesce) => edit(setEdit(node, props), coalesce),
+    writeProps: (node, props, coalesce, label) => write(propEdits(picture, node, props), coalesce, label),
+    setProps: (node, props, coalesce) => write(setEdit(node, props), coalesce),
     async setInspect(key, value) {
       const at = key.lastIndexOf(":")
-      await edit([{ kind: "variable", file: key.slice(0, at), name: key.slice(at + 1), value }], `var:${key}`)
+      await write([{ kind: "variable", file: key.slice(0, at), name: key.slice(at + 1), value }], `var:${key}`)
     },
   }
 }

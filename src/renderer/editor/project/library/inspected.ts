@@ -25,22 +25,22 @@ export interface Inspection {
 }
 
 export function createInspection(project: EditorProject): Inspection {
-  const { id, main, panelView, selectedNodes, knownAsset, follow, subject } = project
+  const { id, main, libraries, selection, picture, workplace } = project
 
   function file(): Inspected | undefined {
-    const asset = panelView().asset(panelView().sel().at(-1) ?? "")
+    const asset = libraries.shown().asset(libraries.shown().sel().at(-1) ?? "")
     return asset && { name: srcFileName(asset.path), asset, src: asset.path }
   }
 
   function clip(): Inspected | undefined {
-    const node = selectedNodes().at(-1)
+    const node = selection.nodes().at(-1)
     if (!node) return undefined
-    follow(node)
+    picture.follow(node)
     const src = typeof node.props.src === "string" ? node.props.src : undefined
-    return { name: displayName(node), node, src, asset: src === undefined ? undefined : knownAsset(src) }
+    return { name: displayName(node), node, src, asset: src === undefined ? undefined : libraries.knownAsset(src) }
   }
 
-  const item = createMemo(() => (subject() === "files" ? (file() ?? clip()) : (clip() ?? file())))
+  const item = createMemo(() => (workplace.subject() === "files" ? (file() ?? clip()) : (clip() ?? file())))
 
   const [read, setRead] = createSignal<{ key: string; probe: ProbeResult }>()
   // A replaced file has another id.

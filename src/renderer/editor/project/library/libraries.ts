@@ -10,50 +10,50 @@ import { createLibraryView, type LibraryView } from "./library-view"
 /** The files that the open project can be made with. */
 export interface Libraries {
   /** Its own library. */
-  library: LibraryView
+  own: LibraryView
   /** Those that it shares with other projects. */
-  libraries: Readonly<Record<LibraryScope, LibraryView>>
+  others: Readonly<Record<LibraryScope, LibraryView>>
   /** The one whose tab the Project panel shows. */
-  panelView(): LibraryView
+  shown(): LibraryView
   /** The file that an element's `src` names by its library path or its address. */
   knownAsset(src: string): Asset | undefined
   /** Delete means what is selected in the Project panel. */
-  libraryFocused(): boolean
+  isFocused(): boolean
 }
 
 export function createLibraries(
   id: string,
   main: Main,
-  { sel }: Pick<Selection, "sel">,
+  { sources }: Pick<Selection, "sources">,
   { subject, workOn }: Pick<Workplace, "subject" | "workOn">,
 ) {
   const onPick = () => workOn("files")
-  const library = createLibraryView(id, main, "project", onPick)
-  const libraries = {
+  const own = createLibraryView(id, main, "project", onPick)
+  const others = {
     workspace: createLibraryView(id, main, "workspace", onPick),
     shared: createLibraryView(id, main, "shared", onPick),
   }
-  const all = [library, libraries.workspace, libraries.shared]
-  const viewOf = (scope: ReturnType<typeof projectScope>) => (scope === "project" ? library : libraries[scope])
-  const panelView = () => viewOf(projectScope())
+  const all = [own, others.workspace, others.shared]
+  const viewOf = (scope: ReturnType<typeof projectScope>) => (scope === "project" ? own : others[scope])
+  const shown = () => viewOf(projectScope())
 
-  createEffect(on(sel, (sources) => sources.length > 0 && workOn("clips"), { defer: true }))
+  createEffect(on(sources, ({ length }) => length > 0 && workOn("clips"), { defer: true }))
   onCleanup(() => {
     for (const view of all) view.end()
   })
 
   return {
-    library,
-    libraries,
-    panelView,
+    own,
+    others,
+    shown,
     knownAsset: (src: string) => viewOf(parseAddress(src)?.scope ?? "project").asset(src),
-    libraryFocused: () => subject() === "files" && hasPicked(panelView()),
+    isFocused: () => subject() === "files" && hasPicked(shown()),
 
-    loadLibraries(): void {
+    loadAll(): void {
       for (const view of all) void view.load()
     },
-    loadSharedLibraries(): void {
-      for (const view of Object.values(libraries)) void view.load()
+    loadOthers(): void {
+      for (const view of Object.values(others)) void view.load()
     },
   }
 }

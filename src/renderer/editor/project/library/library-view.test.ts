@@ -38,62 +38,62 @@ beforeEach(async () => {
 
 test("files that go away and come back are told of, unless somebody just found them", async () => {
   expect(toast()).toBeNull()
-  const [, b] = project.library.assets()
+  const [, b] = project.libraries.own.assets()
   expect(await list(listing(["in/a.mp4", "b.mp4"]))).toMatch(/^Media offline: a.mp4 was moved, .* to find it\.$/)
-  expect(project.library.asset("b.mp4")).toBe(b)
+  expect(project.libraries.own.asset("b.mp4")).toBe(b)
   expect(await list(listing([]))).toBe("2 files are back online")
   expect(await list(listing(["in/a.mp4", "b.mp4"]))).toMatch(/^Media offline: 2 files were .* to find them\.$/)
   // A mistake in the list hides them for a while.
   expect(await list({ ...listing([], []), broken: "assets.yml has a mistake" })).toBeUndefined()
   expect(await list(listing(["in/a.mp4", "b.mp4"]))).toBeUndefined()
-  project.library.expectBack()
+  project.libraries.own.expectBack()
   expect(await list(listing([]))).toBeUndefined()
 })
 
 test("what is gone from the library is selected no more, unless its list has a mistake in it", async () => {
-  const { library } = project
-  library.enter("day")
-  library.pick(["b.mp4", "in/a.mp4"])
+  const { libraries } = project
+  libraries.own.enter("day")
+  libraries.own.pick(["b.mp4", "in/a.mp4"])
   await list({ ...listing([], ["in/a.mp4"]), bins: [], broken: "assets.yml has a mistake" })
-  expect([library.sel(), library.bin()]).toEqual([["in/a.mp4"], "day"])
+  expect([libraries.own.sel(), libraries.own.bin()]).toEqual([["in/a.mp4"], "day"])
   await list({ ...listing([]), bins: [] })
-  expect(library.bin()).toBeUndefined()
+  expect(libraries.own.bin()).toBeUndefined()
 })
 
 test("whoever asks while the library is being listed gets a newer listing, all the same one", async () => {
   const answers: ((library: Library) => void)[] = []
   const asked = opened.asked["project:assets"]!.mockImplementation(() => new Promise((answer) => answers.push(answer)))
   asked.mockClear()
-  const loads = [1, 2, 3, 4].map(() => project.library.load())
+  const loads = [1, 2, 3, 4].map(() => project.libraries.own.load())
   answers[0]!(listing([], ["old.mp4"]))
   await settled()
   answers[1]!(listing([], ["new.mp4"]))
   await Promise.all(loads)
-  expect([project.library.assets().map(({ path }) => path), asked.mock.calls.length]).toEqual([["new.mp4"], 2])
+  expect([project.libraries.own.assets().map(({ path }) => path), asked.mock.calls.length]).toEqual([["new.mp4"], 2])
 })
 
 test("Delete means files from a pick in the panel until clips are touched", () => {
-  expect(project.libraryFocused()).toBe(false)
-  project.library.pick(["b.mp4"])
-  expect(project.libraryFocused()).toBe(true)
+  expect(project.libraries.isFocused()).toBe(false)
+  project.libraries.own.pick(["b.mp4"])
+  expect(project.libraries.isFocused()).toBe(true)
   setProjectScope("workspace")
-  expect(project.libraryFocused()).toBe(false)
+  expect(project.libraries.isFocused()).toBe(false)
   setProjectScope("project")
-  project.select("index.tsx:main")
-  expect(project.libraryFocused()).toBe(false)
-  project.library.pickBin("day")
-  expect(project.libraryFocused()).toBe(true)
-  project.library.pickBin(null)
-  expect(project.libraryFocused()).toBe(false)
+  project.selection.select("index.tsx:main")
+  expect(project.libraries.isFocused()).toBe(false)
+  project.libraries.own.pickBin("day")
+  expect(project.libraries.isFocused()).toBe(true)
+  project.libraries.own.pickBin(null)
+  expect(project.libraries.isFocused()).toBe(false)
 })
 
 test("files are in their new bin at once, whatever is listed meanwhile, and back in the old one if that fails", async () => {
-  const { library } = project
-  const inBin = () => library.assets().flatMap(({ path, bin }) => (bin ? `${path}: ${bin}` : []))
+  const { libraries } = project
+  const inBin = () => libraries.own.assets().flatMap(({ path, bin }) => (bin ? `${path}: ${bin}` : []))
   let answer = (_: Promise<void>) => {}
   opened.asked["project:bins"] = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)))
 
-  const done = library.changeBins({ kind: "move-assets", paths: ["b.mp4"], bin: "day" })
+  const done = libraries.own.changeBins({ kind: "move-assets", paths: ["b.mp4"], bin: "day" })
   expect(inBin()).toEqual(["b.mp4: day"])
   await list(listing([]))
   expect(inBin()).toEqual(["b.mp4: day"])
@@ -105,9 +105,9 @@ test("files are in their new bin at once, whatever is listed meanwhile, and back
   await settled()
   expect(inBin()).toEqual(["b.mp4: day"])
 
-  const refused = library.changeBins({ kind: "delete", id: "day" })
-  expect([library.bins(), inBin()]).toEqual([[], []])
+  const refused = libraries.own.changeBins({ kind: "delete", id: "day" })
+  expect([libraries.own.bins(), inBin()]).toEqual([[], []])
   answer(Promise.reject(new Error("assets.yml has a mistake")))
   await expect(refused).rejects.toThrow("mistake")
-  expect([library.bins().length, inBin()]).toEqual([1, ["b.mp4: day"]])
+  expect([libraries.own.bins().length, inBin()]).toEqual([1, ["b.mp4: day"]])
 })

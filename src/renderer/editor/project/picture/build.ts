@@ -133,7 +133,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
       setRenderError(null)
       setControls(build.controls ?? [])
       view.receiveView(build.view)
-      for (const scene of world.scenes()) applyActive(scene, view.view())
+      for (const scene of world.scenes()) applyActive(scene, view.elements())
       picture.setMount(next)
       picture.setSceneId(sceneOnShow(next)?.id ?? null)
       for (const react of reactions) react(next)

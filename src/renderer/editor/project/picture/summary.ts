@@ -4,6 +4,7 @@ import { frameSize } from "../../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { watchPictures } from "../../../host/steady-canvas"
 import type { Main } from "../main"
+import type { Playhead } from "../playback/playhead"
 import { encoded } from "./encoded"
 import type { Picture, PreviewMount } from "./picture"
 
@@ -15,15 +16,14 @@ const POSTER_SIDE = 320
  */
 export async function reportProject(
   { invoke }: Main,
-  project: Pick<Picture, "mount" | "scene" | "fps" | "duration"> & { id: string; time: () => number },
+  { id, picture, playhead }: { id: string; picture: Picture; playhead: Pick<Playhead, "time"> },
 ): Promise<void> {
-  const { id } = project
-  const mount = project.mount()
-  const scene = project.scene()
+  const mount = picture.mount()
+  const scene = picture.scene()
   if (!mount || !scene) return
   const { width, height } = frameSize(scene)
-  const summary = { width, height, fps: project.fps(), duration: project.duration() }
-  const poster = drawPoster(mount, scene, posterMoment(project.time(), summary))
+  const summary = { width, height, fps: picture.fps(), duration: picture.duration() }
+  const poster = drawPoster(mount, scene, posterMoment(playhead.time(), summary))
   try {
     await invoke("project:summary", id, summary)
     if (poster) await invoke("project:poster", id, encoded(poster, "image/jpeg", 0.8))

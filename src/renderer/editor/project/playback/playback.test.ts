@@ -28,10 +28,10 @@ afterEach(() => {
 /** Plays for five frames of 100 ms. */
 function played(from: number, speed: number, loop: boolean): [time: number, isPlaying: boolean] {
   setLoop(loop)
-  project.setTime(from)
-  project.play(speed)
+  project.playback.setTime(from)
+  project.playback.play(speed)
   for (let count = 0; count < 5; count++) frame(100)
-  return [Number(project.time().toFixed(6)), project.playing()]
+  return [Number(project.playhead.time().toFixed(6)), project.playhead.playing()]
 }
 
 test.each([
@@ -49,36 +49,36 @@ test.each([
 })
 
 test("paused between two frames it stands on the one that is on show", () => {
-  project.setTime(3)
-  project.play()
+  project.playback.setTime(3)
+  project.playback.play()
   frame(90)
-  project.pause()
-  expect([project.fps(), project.time()]).toEqual([25, 3.08])
+  project.playback.pause()
+  expect([project.picture.fps(), project.playhead.time()]).toEqual([25, 3.08])
 })
 
 test("a time that was written in milliseconds is its frame, and none is behind the scene on show", async () => {
-  project.setTime(1.033)
-  expect(project.time()).toBe(1.04)
-  project.setTime(9)
+  project.playback.setTime(1.033)
+  expect(project.playhead.time()).toBe(1.04)
+  project.playback.setTime(9)
   length = 4
   await opened.tell("project:changed", "film")
-  expect(project.time()).toBe(4)
+  expect(project.playhead.time()).toBe(4)
 })
 
 test("an empty scene doesn't play", () => {
   const empty = testProject(() => scene({}))
-  empty.project.play()
-  expect(empty.project.playing()).toBe(false)
+  empty.project.playback.play()
+  expect(empty.project.playhead.playing()).toBe(false)
 })
 
 test("the mount hears of each speed, and sound is in step with each frame", () => {
   const { setPlayback, media } = opened.mounts[0]!
   played(3, 1, true)
-  project.play(2)
-  project.pause()
+  project.playback.play(2)
+  project.playback.pause()
   expect(vi.mocked(setPlayback).mock.calls).toEqual([[true, 1], [true, 2], [false]])
   const [, time, , isHeard, , loop] = vi.mocked(media.syncAudio).mock.lastCall!
-  expect([time.toFixed(3), isHeard, loop, project.rate()]).toEqual(["3.500", true, [2, 6], 1])
+  expect([time.toFixed(3), isHeard, loop, project.playback.rate()]).toEqual(["3.500", true, [2, 6], 1])
 })
 
 test("an edit in mid-play plays on in the new mount", async () => {
@@ -89,34 +89,34 @@ test("an edit in mid-play plays on in the new mount", async () => {
 })
 
 test("a time that an edit makes is reached once the longer scene is there", async () => {
-  project.seekAfterEdit(12)
-  expect(project.time()).toBe(10)
+  project.playback.seekAfterEdit(12)
+  expect(project.playhead.time()).toBe(10)
   length = 15
   await opened.tell("project:changed", "film")
-  expect(project.time()).toBe(12)
+  expect(project.playhead.time()).toBe(12)
 })
 
 test("playback shows each frame once; quiet views look again twice a second, and on pause", () => {
-  project.setTime(3)
-  const [calm, tick] = [project.calm(), project.tick()]
-  project.play()
+  project.playback.setTime(3)
+  const [calm, tick] = [project.playhead.calm(), project.playhead.tick()]
+  project.playback.play()
   for (let count = 0; count < 60; count++) frame(20)
-  expect([project.calm() - calm, project.tick() - tick]).toEqual([2, 30])
-  project.pause()
-  expect(project.calm() - calm).toBe(3)
+  expect([project.playhead.calm() - calm, project.playhead.tick() - tick]).toEqual([2, 30])
+  project.playback.pause()
+  expect(project.playhead.calm() - calm).toBe(3)
 })
 
 test("frames that the display skipped are known afterwards, until they play well", () => {
-  project.setTime(3)
-  project.play()
+  project.playback.setTime(3)
+  project.playback.play()
   frame(40)
   frame(200)
   frame(40)
-  project.pause()
-  const [range] = project.droppedRanges()
+  project.playback.pause()
+  const [range] = project.playback.droppedRanges()
   expect(range!.map((time) => time.toFixed(2))).toEqual(["3.08", "3.28"])
-  project.setTime(3)
-  project.play()
+  project.playback.setTime(3)
+  project.playback.play()
   for (let count = 0; count < 10; count++) frame(40)
-  expect(project.droppedRanges()).toEqual([])
+  expect(project.playback.droppedRanges()).toEqual([])
 })

@@ -163,7 +163,7 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     const current = scene()
     if (!shown || !current) return
     previewMix.follow(current.source, position)
-    previewMix.setSolo(soloLanes(view.tracksView(), timeline.audioLanes()))
+    previewMix.setSolo(soloLanes(view.tracks(), timeline.audioLanes()))
     const wrap: [number, number] | undefined = loop() ? [start, end] : undefined
     shown.media.syncAudio(current, position, shown.spans(), rate() === 1, timeline.laneOf, wrap)
   }

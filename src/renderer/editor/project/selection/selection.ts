@@ -11,49 +11,49 @@ interface SelectOptions {
 
 /** The elements at work, by address and in the order in which they were picked. */
 export interface Selection {
-  sel: Accessor<readonly string[]>
+  sources: Accessor<readonly string[]>
   /** Wakes only those whose answer changed. */
   isSelected(source: string | undefined): boolean
   /** Without options the element is selected alone; without an element nothing is. */
   select(source?: string | null, options?: SelectOptions): void
-  setSelection(sources: readonly (string | null | undefined)[]): void
+  set(sources: readonly (string | null | undefined)[]): void
   /** The selected elements that stand. A loop can render several at one address. The stage is never worked on. */
-  selectedNodes: Accessor<readonly SceneNode[]>
+  nodes: Accessor<readonly SceneNode[]>
   /** The selected nodes that lie in no other selected one. */
-  selectedRoots(): SceneNode[]
+  roots(): SceneNode[]
 }
 
 export function createSelection({ mount, shape }: Pick<Picture, "mount" | "shape">) {
-  const [sel, setSel] = createSignal<readonly string[]>([])
-  const selected = createMemo(() => new Set(sel()))
+  const [sources, setSources] = createSignal<readonly string[]>([])
+  const selected = createMemo(() => new Set(sources()))
   const isSelected = createSelector<ReadonlySet<string>, string | undefined>(
     selected,
     (source, all) => source !== undefined && all.has(source),
   )
-  const selectedNodes = createMemo(
+  const nodes = createMemo(
     () => {
       shape()
       const world = mount()?.world
-      return world ? sel().flatMap((source) => world.allBySource(source).filter(({ tag }) => tag !== "stage")) : []
+      return world ? sources().flatMap((source) => world.allBySource(source).filter(({ tag }) => tag !== "stage")) : []
     },
     undefined,
     { equals: (a, b) => a.length === b.length && a.every((node, i) => node === b[i]) },
   )
 
   return {
-    sel,
+    sources,
     isSelected,
-    select: (source?: string | null, options?: SelectOptions) => void setSel(picked(sel(), source, options)),
-    setSelection: (sources: readonly (string | null | undefined)[]) =>
-      void setSel([...new Set(sources.filter((source) => source != null))]),
-    selectedNodes,
-    selectedRoots(): SceneNode[] {
-      const nodes = new Set(selectedNodes())
-      return [...nodes].filter((node) => !isInside(node, nodes))
+    select: (source?: string | null, options?: SelectOptions) => void setSources(picked(sources(), source, options)),
+    set: (next: readonly (string | null | undefined)[]) =>
+      void setSources([...new Set(next.filter((source) => source != null))]),
+    nodes,
+    roots(): SceneNode[] {
+      const all = new Set(nodes())
+      return [...all].filter((node) => !isInside(node, all))
     },
     /** Drops what no longer stands; the list stays the same object when everything does. */
     keepSelected(stands: (source: string) => boolean): void {
-      if (!sel().every(stands)) setSel(sel().filter(stands))
+      if (!sources().every(stands)) setSources(sources().filter(stands))
     },
   }
 }

@@ -30,8 +30,9 @@ export interface TimelineView {
 
 /** The open project's end of the timeline. Without one nothing is locked and everything is targeted. */
 export interface TimelineLink {
-  timeline: Accessor<TimelineView | null>
-  setTimeline(timeline: TimelineView | null): void
+  /** None while its panel doesn't stand. */
+  view: Accessor<TimelineView | null>
+  setView(view: TimelineView | null): void
   audioLanes: Accessor<readonly Lane[]>
   isLocked(node: SceneNode): boolean
   reveal(time: number): void
@@ -51,23 +52,23 @@ interface KeptLaneMemory {
 
 const NO_LANES: readonly Lane[] = []
 
-export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewState, "view">) {
-  const [timeline, setTimeline] = createSignal<TimelineView | null>(null)
+export function createTimelineLink(id: string, main: Main, { elements }: Pick<ViewState, "elements">) {
+  const [view, setView] = createSignal<TimelineView | null>(null)
   const laneMemory = new LaneMemory()
   const kept = new KeptLanes()
   const left = new Map<string, LaneHints>()
   let open: string | undefined
-  const audioLanes = () => timeline()?.tracks().audio ?? NO_LANES
+  const audioLanes = () => view()?.tracks().audio ?? NO_LANES
 
   let mapped = NO_LANES
   let laneIds = new Map<number, string>()
 
   return {
-    timeline,
-    setTimeline: (shown: TimelineView | null) => void setTimeline(shown),
+    view,
+    setView: (shown: TimelineView | null) => void setView(shown),
     audioLanes,
-    isLocked: (node: SceneNode) => timeline()?.isLocked(node) ?? false,
-    reveal: (time: number) => timeline()?.reveal(time),
+    isLocked: (node: SceneNode) => view()?.isLocked(node) ?? false,
+    reveal: (time: number) => view()?.reveal(time),
 
     /** The audio lane that a clip is heard on; empty while it lies on none. Asked for every clip of every frame. */
     laneOf({ uid }: SceneNode): string {
@@ -85,7 +86,7 @@ export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewSt
         if (scene === open) return
         if (open !== undefined) left.set(open, laneMemory.lanes)
         open = scene
-        const lanes = left.get(scene) ?? view()[scene]?.laneMemory
+        const lanes = left.get(scene) ?? elements()[scene]?.laneMemory
         if (lanes && typeof lanes === "object") laneMemory.seed(lanes)
       },
       keep(scene: string, lanes: LaneHints): void {
@@ -94,7 +95,7 @@ export function createTimelineLink(id: string, main: Main, { view }: Pick<ViewSt
         })
       },
       hold(clip: string, copy: string): void {
-        const lanes: LaneHints | undefined = timeline()?.tracks().lanes
+        const lanes: LaneHints | undefined = view()?.tracks().lanes
         for (const side of SIDES) {
           const lane = lanes?.[side]?.[clip]
           if (lane !== undefined) laneMemory.expect(side, copy, lane)

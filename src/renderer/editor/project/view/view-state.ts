@@ -12,13 +12,13 @@ export type ProjectView = Record<string, ViewProps>
 
 /** How the editor shows the project's elements: kept beside the project, and no part of its history. */
 export interface ViewState {
-  view: Accessor<ProjectView>
+  elements: Accessor<ProjectView>
   /** Shows a change that is not to be kept, such as each step of a drag. */
-  stageView(source: string, props: ViewProps): void
+  stage(source: string, props: ViewProps): void
   /** Shows a change and keeps it; a null takes a prop away. */
-  saveView(source: string, props: ViewProps): void
+  save(source: string, props: ViewProps): void
   /** How the current scene's lanes look and where its clips were put. */
-  tracksView: Accessor<TracksView>
+  tracks: Accessor<TracksView>
   setTracks(patch: TracksView): void
   /** Shows a change of the lanes and gives them whole, for a batch that carries them along with its edits. */
   stageTracks(patch: TracksView): TracksView
@@ -28,34 +28,34 @@ export interface ViewState {
 }
 
 export function createViewState(id: string, main: Main, { scene }: Pick<Picture, "scene">) {
-  const [view, setView] = createSignal<ProjectView>({})
+  const [elements, setElements] = createSignal<ProjectView>({})
   /** What was saved since the newest build was asked for: it may come without it. */
   let saved: ProjectView = {}
 
-  function stageView(source: string, props: ViewProps): void {
-    setView((shown) => withProps(shown, source, props))
+  function stage(source: string, props: ViewProps): void {
+    setElements((shown) => withProps(shown, source, props))
   }
 
-  function saveView(source: string, props: ViewProps): void {
-    stageView(source, props)
+  function save(source: string, props: ViewProps): void {
+    stage(source, props)
     saved = withProps(saved, source, props)
     main.invoke("project:view-set", id, source, props).catch(() => {})
   }
 
   /** Of one scene's lanes only, so that nothing else of the view wakes who shows them. */
-  const written = createMemo(() => view()[scene()?.source ?? ""]?.tracks)
-  const tracksView = (): TracksView => {
-    const tracks = written()
-    return isRecord(tracks) ? tracks : {}
+  const written = createMemo(() => elements()[scene()?.source ?? ""]?.tracks)
+  const tracks = (): TracksView => {
+    const now = written()
+    return isRecord(now) ? now : {}
   }
 
   function setTracks(patch: TracksView): void {
     const source = scene()?.source
-    if (source) saveView(source, { tracks: { ...tracksView(), ...patch } })
+    if (source) save(source, { tracks: { ...tracks(), ...patch } })
   }
 
   const laneStates = (): Record<string, LaneState> => {
-    const { lanes } = tracksView()
+    const { lanes } = tracks()
     return isRecord(lanes) ? (lanes as Record<string, LaneState>) : {}
   }
 
@@ -65,16 +65,16 @@ export function createViewState(id: string, main: Main, { scene }: Pick<Picture,
   }
 
   return {
-    view,
-    stageView,
-    saveView,
-    tracksView,
+    elements,
+    stage,
+    save,
+    tracks,
     setTracks,
     stageTracks(patch: TracksView): TracksView {
-      const tracks = { ...tracksView(), ...patch }
+      const whole = { ...tracks(), ...patch }
       const source = scene()?.source
-      if (source) stageView(source, { tracks })
-      return tracks
+      if (source) stage(source, { tracks: whole })
+      return whole
     },
     laneState,
     setLane(lane: string, patch: LaneState): void {
@@ -88,7 +88,7 @@ export function createViewState(id: string, main: Main, { scene }: Pick<Picture,
       saved = {}
     },
     receiveView(delivered: ProjectView = {}): void {
-      setView(Object.entries(saved).reduce((shown, [source, props]) => withProps(shown, source, props), delivered))
+      setElements(Object.entries(saved).reduce((shown, [source, props]) => withProps(shown, source, props), delivered))
     },
     /** A batch of edits can carry view state of its own. */
     savedWith(edits: readonly Edit[]): void {

@@ -41,25 +41,25 @@ export function ClipSound(props: ClipSoundProps) {
 
   const length = createMemo(() => round(props.end - props.start, 6))
   /** While somebody zooms, what was drawn is stretched. */
-  const drawn = createMemo<DrawnClip>((last) => (last && timeline.isZooming() ? last : drawnClip(length())))
+  const drawn = createMemo<DrawnClip>((last) => (last && timeline.viewport.isZooming() ? last : drawnClip(length())))
   const keys = () => {
     const { node, width } = drawn()
     return (volumeTrack(node)?.childrenOf("keyframe") ?? []).flatMap((key) => {
-      const time = project.sceneTimeOfLocal(node, keyTime(key))
+      const time = project.picture.sceneTimeOfLocal(node, keyTime(key))
       const x = time === undefined ? -Infinity : ((time - props.start) / length()) * width
       return x >= -6 && x <= width + 6 ? [{ key, x, y: lineY(drawn(), x) }] : []
     })
   }
   /** Places go by the clip's own width, so that they stay right when it is zoomed. */
   const across = (x: number) => `${(x / drawn().width) * 100}%`
-  const isIdle = () => !adjustsVolume(usedTool(project))
+  const isIdle = () => !adjustsVolume(usedTool(project.tools))
   const isLocked = () => laneHas(timeline, { id: props.lane }, "locked")
 
   function drawnClip(length: number): DrawnClip {
     const { node } = clip()
     followLevel(timeline, node)
-    const zoom = timeline.zoom()
-    const span = untrack(() => project.spans()?.get(node))
+    const zoom = timeline.viewport.zoom()
+    const span = untrack(() => project.picture.spans()?.get(node))
     const speed = span ? mediaSpeed(span, length) : 1
     const fades = gainFades(node, { rate: speed, duration: length })
     return {
@@ -90,7 +90,7 @@ export function ClipSound(props: ClipSoundProps) {
         {({ key, x, y }) => (
           <i
             class={styles.key}
-            data-selected={project.isSelected(key.source) ? "" : undefined}
+            data-selected={project.selection.isSelected(key.source) ? "" : undefined}
             data-tip={`${dbText(Number(key.props.value))} at ${keyTexts(key).time}`}
             style={{ left: across(x), top: `${y}px` }}
             on:pointerdown={(event) => dragVolumeKey(drag, event, key)}
@@ -128,9 +128,11 @@ export function ClipSound(props: ClipSoundProps) {
   )
 
   function pressLine(event: PointerEvent): void {
-    const local = drawn().localAt(laneX(timeline, event) - timeline.x(props.start))
-    const lane = timeline.tracks()[clip().side === "video" ? "video" : "audio"].find(({ id }) => id === props.lane)
-    if (hasMod(event) || usedTool(project) === "pen") addVolumeKey(drag, event, local)
+    const local = drawn().localAt(laneX(timeline, event) - timeline.viewport.x(props.start))
+    const lane = timeline.lanes
+      .tracks()
+      [clip().side === "video" ? "video" : "audio"].find(({ id }) => id === props.lane)
+    if (hasMod(event) || usedTool(project.tools) === "pen") addVolumeKey(drag, event, local)
     else if (lane) pressVolumeLine(drag, event, local, lane)
   }
 }
@@ -146,11 +148,11 @@ function withFade(fades: readonly GainFade[], { phase, seconds }: DrawnFade, len
 }
 
 /** Wakes the reader when the clip's level changes, at any of its keys. */
-function followLevel({ project, followClip }: Timeline, node: SceneNode): void {
-  followClip({ node, owner: node })
+function followLevel({ project, lanes }: Timeline, node: SceneNode): void {
+  lanes.followClip({ node, owner: node })
   for (const child of node.children) {
     if (child.tag !== "keyframeTrack" && child.tag !== "animation") continue
-    project.follow(child)
-    for (const key of child.children) project.follow(key)
+    project.picture.follow(child)
+    for (const key of child.children) project.picture.follow(key)
   }
 }

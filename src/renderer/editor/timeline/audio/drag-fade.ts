@@ -23,12 +23,12 @@ export function dragFade(
 ): void {
   if (press.button !== 0) return
   press.stopPropagation()
-  const { clips, fps } = timeline.model()
+  const { clips, fps } = timeline.lanes.model()
   const { source } = pressed.node
   const clip = clips.find((each) => source !== undefined && each.source === source)
   if (!clip) return
-  selectIfOther(timeline, pressed)
-  const fades = fadesOf(timeline.project)
+  selectIfOther(timeline.project.selection, pressed)
+  const fades = fadesOf(timeline.project.picture)
   const name = phase === "in" ? "Fade in" : "Fade out"
   dragPlan(timeline, press, {
     label: name,
@@ -37,7 +37,7 @@ export function dragFade(
       show({ phase, seconds: plan.delta })
       return plan
     },
-    describe: ({ delta }) => [`${name} ${timeText(timeline, delta)}`],
+    describe: ({ delta }) => [`${name} ${timeText(timeline.project.picture, delta)}`],
     done: () => show(null),
   })
 }

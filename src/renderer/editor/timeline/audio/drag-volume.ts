@@ -28,7 +28,7 @@ export interface SoundDrag {
 export function pressVolumeLine(drag: SoundDrag, press: PointerEvent, local: number, lane: Lane): void {
   if (press.button !== 0) return
   press.stopPropagation()
-  selectIfOther(drag.timeline, drag.clip())
+  selectIfOther(drag.timeline.project.selection, drag.clip())
   const stop = track(
     (event) => {
       if (travel(press, event) < CLICK_PX) return
@@ -46,12 +46,12 @@ export function pressVolumeLine(drag: SoundDrag, press: PointerEvent, local: num
 /** Moves the clip's level, or the keys on both sides of the press. Shift makes it five times finer. */
 function dragVolumeLine({ timeline, clip, setLevel }: SoundDrag, press: PointerEvent, local: number): void {
   const { node } = clip()
-  if (timeline.isLocked(node)) return
+  if (timeline.lanes.isLocked(node)) return
   const { project } = timeline
   const levels = heldVolumes(node, local)
   const before = volumeAt(node, local)
-  const gesture = project.begin()
-  const hold = timeline.holdLanes()
+  const gesture = project.edits.begin()
+  const hold = timeline.lanes.holdLanes()
   let db = before
   const end = () => {
     setLevel(null)
@@ -79,8 +79,8 @@ export function addVolumeKey({ timeline, clip }: SoundDrag, press: PointerEvent,
   if (press.button !== 0) return
   press.stopPropagation()
   const { node } = clip()
-  selectIfOther(timeline, clip())
-  if (!timeline.isLocked(node)) void addKey(timeline, node, "volume", timeline.project.snap(local))
+  selectIfOther(timeline.project.selection, clip())
+  if (!timeline.lanes.isLocked(node)) void addKey(timeline, node, "volume", timeline.project.picture.snap(local))
 }
 
 export function dragVolumeKey({ timeline, clip, setLevel }: SoundDrag, press: PointerEvent, key: SceneNode): void {
@@ -88,15 +88,15 @@ export function dragVolumeKey({ timeline, clip, setLevel }: SoundDrag, press: Po
   press.stopPropagation()
   const { node, start, end } = clip()
   const { project } = timeline
-  project.select(key.source)
-  const span = project.spans()?.get(node)
-  if (timeline.isLocked(node) || !span) return
+  project.selection.select(key.source)
+  const span = project.picture.spans()?.get(node)
+  if (timeline.lanes.isLocked(node) || !span) return
   const speed = mediaSpeed(span, end - start)
   const before = Number(key.props.value ?? 0)
   dragKeys(project, press, {
     clip: node,
     keys: () => [key],
-    secondsPerPx: () => speed / timeline.zoom(),
+    secondsPerPx: () => speed / timeline.viewport.zoom(),
     room: { low: span.sourceIn, high: span.sourceIn + (end - start) * speed },
     valueAt({ clientY, shiftKey }) {
       const db = dbAfterDrag(before, clientY - press.clientY, shiftKey)
@@ -104,7 +104,7 @@ export function dragVolumeKey({ timeline, clip, setLevel }: SoundDrag, press: Po
       return db
     },
     hold() {
-      const { release } = timeline.holdLanes()
+      const { release } = timeline.lanes.holdLanes()
       return () => {
         setLevel(null)
         release()
@@ -119,6 +119,6 @@ export function removeVolumeKey({ timeline, clip }: SoundDrag, event: MouseEvent
   event.stopPropagation()
   const track = volumeTrack(clip().node)
   const last = track?.childrenOf("keyframe").length === 1 ? track : key
-  if (timeline.isLocked(clip().node) || last.source === undefined) return
-  void timeline.project.edit([{ kind: "remove", source: last.source }], undefined, "Remove keyframe")
+  if (timeline.lanes.isLocked(clip().node) || last.source === undefined) return
+  void timeline.project.edits.write([{ kind: "remove", source: last.source }], undefined, "Remove keyframe")
 }

@@ -17,9 +17,9 @@ export function LevelCurve(props: LevelCurveProps) {
   const { timeline } = props
   /** As far as the clip is drawn. While somebody zooms, it is stretched. */
   const line = createMemo<string>((last) => {
-    if (last && timeline.isZooming()) return last
-    const { from, to } = timeline.drawn()
-    const x = (time: number) => (time - props.start) * timeline.zoom()
+    if (last && timeline.viewport.isZooming()) return last
+    const { from, to } = timeline.viewport.drawn()
+    const x = (time: number) => (time - props.start) * timeline.viewport.zoom()
     return pointsText(linePoints(props.clip, Math.max(0, x(from)), Math.min(props.clip.width, x(to))))
   }, "")
 

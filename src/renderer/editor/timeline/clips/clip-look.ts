@@ -4,7 +4,7 @@ import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import type { Span } from "../../../../runtime/timing/spans"
 import { clipColor } from "../../lanes/colors"
 import type { Clip, Side } from "../../lanes/tracks"
-import type { EditorProject } from "../../project/editor-project"
+import type { Selection } from "../../project/selection/selection"
 
 /** Each channel goes that share of the way to white. */
 export const lightened = (color: string, share: number) =>
@@ -24,8 +24,8 @@ export function clipFill(tag: string, isDisabled: boolean, isSelected: boolean):
 }
 
 /** A part of a cut clip is selected with the whole, too. */
-export const isSelected = (project: EditorProject, { node }: Clip) =>
-  project.isSelected(node.source) || (node instanceof CutPart && project.isSelected(node.cut.source))
+export const isSelected = (selection: Selection, { node }: Clip) =>
+  selection.isSelected(node.source) || (node instanceof CutPart && selection.isSelected(node.cut.source))
 
 /** Whether the clip is neither seen nor heard where it lies. */
 export const isDisabled = ({ node, owner, side }: Clip) =>

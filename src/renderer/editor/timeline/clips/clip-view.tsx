@@ -37,19 +37,19 @@ interface ClipViewProps {
 export function ClipView(props: ClipViewProps) {
   const { timeline, clip } = props
   const { project } = timeline
-  const span = createMemo(() => timeline.spanOf(clip()), undefined, {
+  const span = createMemo(() => timeline.lanes.spanOf(clip()), undefined, {
     equals: (a, b) => a[0] === b[0] && a[1] === b[1],
   })
-  const width = () => (span()[1] - span()[0]) * timeline.zoom()
+  const width = () => (span()[1] - span()[0]) * timeline.viewport.zoom()
   const widest = createMemo(() => WIDTHS.find((least) => width() > least) ?? 0)
   const look = createMemo(() => lookOf(timeline, clip()))
-  const fill = () => clipFill(look().tag, look().isDisabled, isSelected(project, clip()))
+  const fill = () => clipFill(look().tag, look().isDisabled, isSelected(project.selection, clip()))
   const nameLeft = createMemo(() => {
-    const hidden = timeline.hiddenBefore(span()[0])
+    const hidden = timeline.viewport.hiddenBefore(span()[0])
     return hidden === 0 ? 0 : Math.max(0, Math.min(hidden, width() - STICKY_ROOM))
   })
-  const late = () => timeline.lateness(clip().node)
-  const isRenaming = () => timeline.renaming() === renameKey(clip())
+  const late = () => timeline.notes.lateness(clip().node)
+  const isRenaming = () => timeline.marks.renaming() === renameKey(clip())
   const tip = () => {
     const { name, error } = look()
     const times = span().map((time) => time.toFixed(2))
@@ -59,14 +59,14 @@ export function ClipView(props: ClipViewProps) {
   return (
     <div
       class={styles.clip}
-      data-selected={isSelected(project, clip()) ? "" : undefined}
+      data-selected={isSelected(project.selection, clip()) ? "" : undefined}
       data-disabled={look().isDisabled ? "" : undefined}
       data-offline={look().error ? "" : undefined}
       data-head={look().ends.head && widest() >= MIN_CORNER_W && nameLeft() === 0 ? "" : undefined}
       data-tail={look().ends.tail && widest() >= MIN_CORNER_W && props.covered === 0 ? "" : undefined}
       data-tip={tip()}
       style={{
-        ...placeOf(timeline, ...span()),
+        ...placeOf(timeline.viewport, ...span()),
         background: look().error ? undefined : fill(),
         "--edge": look().error ? undefined : lightened(fill(), 0.15),
       }}
@@ -93,7 +93,7 @@ export function ClipView(props: ClipViewProps) {
             <span class={styles.name}>{look().label}</span>
           </Show>
           <Show when={late() !== undefined && widest() >= MIN_BADGE_W}>
-            <span class={styles.badge}>{offsetText(timeline, late()!)}</span>
+            <span class={styles.badge}>{offsetText(timeline.project.picture, late()!)}</span>
           </Show>
           <Show when={look().error && widest() >= MIN_BADGE_W}>
             <span class={styles.badge}>Media Offline</span>
@@ -101,7 +101,7 @@ export function ClipView(props: ClipViewProps) {
           <Show when={widest() >= MIN_FX_W && look().fx}>{(fx) => <span class={styles[fx()]}>fx</span>}</Show>
         </div>
       </Show>
-      <Show when={timeline.duplicatesOf(clip().node) && clip().side === "video"}>
+      <Show when={timeline.notes.duplicatesOf(clip().node) && clip().side === "video"}>
         <DuplicateStripes timeline={timeline} clip={clip()} start={span()[0]} />
       </Show>
       <Show when={look().isHeard}>
@@ -127,11 +127,11 @@ const PLAYS_FILE = new Set(["video", "audio", "image"])
 function lookOf(timeline: Timeline, clip: Clip) {
   const { project } = timeline
   const { node, side } = clip
-  timeline.followClip(clip)
+  timeline.lanes.followClip(clip)
   const { tag } = node
-  const span = untrack(() => project.spans()?.get(node))
+  const span = untrack(() => project.picture.spans()?.get(node))
   const isMedia = PLAYS_FILE.has(tag)
-  const info = isMedia ? timeline.mediaOf(node) : undefined
+  const info = isMedia ? timeline.lanes.mediaOf(node) : undefined
   const isSound = side === "audio"
   const isNamed = side === "caption" || display(isSound ? "audioNames" : "videoNames")
   const name = displayName(node)
@@ -145,6 +145,6 @@ function lookOf(timeline: Timeline, clip: Clip) {
     isMedia: isMedia && display(isSound ? "waveforms" : "thumbnails"),
     error: isMedia ? info?.error : undefined,
     fx: fxOf(node, side),
-    ends: hasEnds ? mediaEnds(span, info?.duration, timeline.fps()) : { head: false, tail: false },
+    ends: hasEnds ? mediaEnds(span, info?.duration, timeline.lanes.fps()) : { head: false, tail: false },
   }
 }

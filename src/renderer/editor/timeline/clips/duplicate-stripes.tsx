@@ -8,10 +8,10 @@ import { stripes } from "./stripes"
 /** Marks the frames of a clip that another one shows, too. */
 export function DuplicateStripes(props: { timeline: Timeline; clip: Clip; start: number }) {
   const { timeline } = props
-  const found = () => timeline.duplicatesOf(props.clip.node)
+  const found = () => timeline.notes.duplicatesOf(props.clip.node)
   const shown = () => {
-    const { from, to } = timeline.drawn()
-    const x = (time: number) => (time - props.start) * timeline.zoom()
+    const { from, to } = timeline.viewport.drawn()
+    const x = (time: number) => (time - props.start) * timeline.viewport.zoom()
     return stripes(found()?.ranges ?? [], x, [x(from), x(to)])
   }
   return (

@@ -7,13 +7,13 @@ import { placeOf } from "./place"
 /** The clips that a drag would put on a lane. */
 export function GhostClips(props: { timeline: Timeline; side: Side; lane: number }) {
   const clips = () => {
-    const ghost = props.timeline.ghost()
+    const ghost = props.timeline.marks.ghost()
     return ghost?.side === props.side ? ghost.clips.filter(({ lane }) => lane === props.lane) : []
   }
   return (
     <For each={clips()}>
       {({ start, end, label }) => (
-        <div class={styles.ghost} style={placeOf(props.timeline, start, end)}>
+        <div class={styles.ghost} style={placeOf(props.timeline.viewport, start, end)}>
           {label}
         </div>
       )}

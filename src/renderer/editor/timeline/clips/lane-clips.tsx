@@ -19,28 +19,28 @@ export function LaneClips(props: { timeline: Timeline; lane: Accessor<Lane> }) {
   const { project } = timeline
   const shown = createMemo(
     () => {
-      const { from, to } = timeline.drawn()
-      const reach = timeline.reach()
+      const { from, to } = timeline.viewport.drawn()
+      const reach = timeline.lanes.reach()
       return clipsBetween(lane().clips, from - reach, to + reach)
     },
     [],
     { equals: isSame },
   )
-  const thin = createMemo(() => shown().filter((clip) => isThin(timeline, clip)), [], { equals: isSame })
-  const wide = createMemo(() => shown().filter((clip) => !isThin(timeline, clip)), [], { equals: isSame })
+  const thin = createMemo(() => shown().filter((clip) => isThin(timeline.viewport, clip)), [], { equals: isSame })
+  const wide = createMemo(() => shown().filter((clip) => !isThin(timeline.viewport, clip)), [], { equals: isSame })
   const slots = createSlots<Clip>(wide, ({ node, owner }) =>
-    owner === node ? (timeline.tracks().keys.get(owner) ?? keyOf(node)) : keyOf(node),
+    owner === node ? (timeline.lanes.tracks().keys.get(owner) ?? keyOf(node)) : keyOf(node),
   )
   /** Seconds of the scene for each one of the clip's own clock. */
   function scaleOf(clip: Clip): number {
-    const span = project.spans()?.get(clip.node)
+    const span = project.picture.spans()?.get(clip.node)
     return span ? (clip.end - clip.start) / Math.max(1e-9, span.end - span.start) : 1
   }
   const hatches = createMemo(() => {
     const clips = wide()
     return lane().side === "audio" ? laneOverlaps(clips) : [...laneOverlaps(clips), ...laneTransitions(clips, scaleOf)]
   })
-  const bodyH = () => timeline.clipH(lane()) - 3
+  const bodyH = () => timeline.layout.clipH(lane()) - 3
 
   return (
     <>
@@ -69,16 +69,16 @@ const isSame = (a: readonly Clip[], b: readonly Clip[]) => a.length === b.length
 function HatchView(props: { timeline: Timeline; hatch: Hatch; isLow: boolean }) {
   const { timeline } = props
   const { start, end, label, clips } = props.hatch
-  const isWide = () => (end - start) * timeline.zoom() > MIN_LABEL_W
+  const isWide = () => (end - start) * timeline.viewport.zoom() > MIN_LABEL_W
   /** A drag can have taken one of its clips away. */
   const isThere = () =>
     clips.every((clip) => {
-      const [start, end] = timeline.spanOf(clip)
+      const [start, end] = timeline.lanes.spanOf(clip)
       return start === clip.start && end === clip.end
     })
   return (
     <Show when={isThere()}>
-      <div class={styles.hatch} data-low={props.isLow ? "" : undefined} style={placeOf(timeline, start, end)}>
+      <div class={styles.hatch} data-low={props.isLow ? "" : undefined} style={placeOf(timeline.viewport, start, end)}>
         <Show when={label && isWide()}>{label}</Show>
       </div>
     </Show>

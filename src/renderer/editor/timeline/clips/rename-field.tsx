@@ -11,9 +11,9 @@ export function RenameField(props: { timeline: Timeline; node: SceneNode; left: 
   const name = displayName(element)
 
   function end(typed = ""): void {
-    timeline.setRenaming(null)
+    timeline.marks.setRenaming(null)
     const next = typed.trim()
-    if (next !== "" && next !== name) void timeline.project.setProps(element, { name: next })
+    if (next !== "" && next !== name) void timeline.project.edits.setProps(element, { name: next })
   }
 
   return (

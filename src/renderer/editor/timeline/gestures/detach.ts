@@ -9,20 +9,20 @@ import { offsetText } from "./texts"
 export function dragApart(timeline: Timeline, press: PointerEvent, clip: Clip, lane: Lane): void {
   const { project } = timeline
   const { node, start, end, side } = clip
-  project.select(node.source)
+  project.selection.select(node.source)
   let by = 0
 
   function clear(): void {
-    timeline.setGhost(null)
-    timeline.setReadout(null)
+    timeline.marks.setGhost(null)
+    timeline.marks.setReadout(null)
   }
 
   const drag = {
     move({ clientX, clientY }: PointerEvent) {
-      by = Math.max(-start, project.snap((clientX - press.clientX) / timeline.zoom()))
+      by = Math.max(-start, project.picture.snap((clientX - press.clientX) / timeline.viewport.zoom()))
       const label = displayName(node)
-      timeline.setGhost({ side, clips: [{ lane: lane.n, start: start + by, end: end + by, label }] })
-      timeline.setReadout({ x: clientX, y: clientY, lines: [offsetText(timeline, by)] })
+      timeline.marks.setGhost({ side, clips: [{ lane: lane.n, start: start + by, end: end + by, label }] })
+      timeline.marks.setReadout({ x: clientX, y: clientY, lines: [offsetText(timeline.project.picture, by)] })
     },
     drop() {
       clear()

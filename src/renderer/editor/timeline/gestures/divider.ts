@@ -4,19 +4,19 @@ import { track } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
 
 /** Shares the height between pictures and sounds. */
-export function dragDivider({ project, sizes, tracksH, setSplit }: Timeline, press: PointerEvent): void {
+export function dragDivider({ project, layout }: Timeline, press: PointerEvent): void {
   if (press.button !== 0) return
-  const room = Math.max(1, tracksH() - DIVIDER_H)
-  const first = project.tracksView().split ?? sizes().video / room
+  const room = Math.max(1, layout.tracksH() - DIVIDER_H)
+  const first = project.view.tracks().split ?? layout.sizes().video / room
   let split = first
   track(
     ({ clientY }) => {
       split = clamp(first + (clientY - press.clientY) / room, SPLIT_MIN, SPLIT_MAX)
-      setSplit(split)
+      layout.setSplit(split)
     },
     () => {
-      if (split !== first) project.setTracks({ split })
-      setSplit(null)
+      if (split !== first) project.view.setTracks({ split })
+      layout.setSplit(null)
     },
   )
 }

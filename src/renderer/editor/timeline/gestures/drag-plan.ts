@@ -21,20 +21,20 @@ export interface PlanDrag {
 
 /** A drag that a planner decides: each step shows its plan in place of the one before, and the last one is written. */
 export function dragPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag): void {
-  timeline.setHover(null)
+  timeline.marks.setHover(null)
   dragOrClick(press, () => beginPlan(timeline, press, drag), drag.click, "x")
 }
 
 function beginPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag): Drag {
   const { project } = timeline
-  const gesture = project.begin()
+  const gesture = project.edits.begin()
   const inSight = editsInSight(timeline)
-  const hold = timeline.holdLanes()
+  const hold = timeline.lanes.holdLanes()
   let plan: Plan | undefined
 
   function clear(): void {
-    timeline.setSnapLine(null)
-    timeline.setReadout(null)
+    timeline.marks.setSnapLine(null)
+    timeline.marks.setReadout(null)
     drag.end?.()
   }
 
@@ -46,11 +46,11 @@ function beginPlan(timeline: Timeline, press: PointerEvent, drag: PlanDrag): Dra
 
   return {
     move(event) {
-      plan = drag.plan((event.clientX - press.clientX) / timeline.zoom(), event)
+      plan = drag.plan((event.clientX - press.clientX) / timeline.viewport.zoom(), event)
       // What follows a trim can come in from beyond the edge of the view.
-      timeline.setReach(Math.abs(plan.delta))
+      timeline.lanes.setReach(Math.abs(plan.delta))
       gesture.change(inSight(plan.edits, plan.delta))
-      timeline.setReadout({
+      timeline.marks.setReadout({
         x: event.clientX,
         y: event.clientY,
         lines: drag.describe(plan),

@@ -1,12 +1,13 @@
 import { applyOnto, dropRefusal } from "../../actions/effects/apply-effect"
 import { carriedEffect, droppedEffect, refuseEffect } from "../../elements/effect-drag"
 import type { Lane } from "../../lanes/tracks"
+import type { Marks } from "../state/marks"
 import type { Timeline } from "../timeline"
 import { hitAt } from "./hit"
 import { pointerTime } from "./pointer"
 
 const clipUnder = (timeline: Timeline, event: DragEvent, lane: Lane | undefined) =>
-  lane && hitAt(lane, pointerTime(timeline, event), timeline.zoom())?.clip
+  lane && hitAt(lane, pointerTime(timeline, event), timeline.viewport.zoom())?.clip
 
 /** Shows what an effect would go on. Where there is no lane, it can't be let go. */
 export function dragEffectOver(timeline: Timeline, event: DragEvent, lane?: Lane): void {
@@ -17,11 +18,11 @@ export function dragEffectOver(timeline: Timeline, event: DragEvent, lane?: Lane
   const refusal = dropRefusal(timeline.project, entry, clip)
   refuseEffect(refusal)
   event.dataTransfer!.dropEffect = refusal === undefined ? "copy" : "none"
-  timeline.setAimed(refusal === undefined && clip ? clip : null)
+  timeline.marks.setAimed(refusal === undefined && clip ? clip : null)
 }
 
-export function dragEffectOut({ setAimed }: Timeline, { relatedTarget }: DragEvent): void {
-  setAimed(null)
+export function dragEffectOut(marks: Marks, { relatedTarget }: DragEvent): void {
+  marks.setAimed(null)
   // Without a next element the drag ends here, and is to say why it came to nothing.
   if (relatedTarget) refuseEffect(undefined)
 }
@@ -32,6 +33,6 @@ export function dropEffect(timeline: Timeline, event: DragEvent, lane: Lane): vo
   if (!entry || !clip) return
   event.preventDefault()
   refuseEffect(undefined)
-  timeline.setAimed(null)
+  timeline.marks.setAimed(null)
   void applyOnto(timeline.project, entry, clip.node, clip.side)
 }

@@ -10,19 +10,19 @@ import { isSnapping, type Snapped, snapTargets, snapTimes } from "./snapping"
 
 /** Where files land that are let go here. */
 function landing(timeline: Timeline, event: DragEvent): Snapped & { time: number } {
-  const { project, zoom } = timeline
+  const { project, viewport } = timeline
   const time = Math.max(0, pointerTime(timeline, event))
-  const snapped = isSnapping(event) ? snapTimes([time], snapTargets(timeline), zoom()) : { by: 0, line: null }
-  return { ...snapped, time: project.snap(Math.max(0, time + snapped.by)) }
+  const snapped = isSnapping(event) ? snapTimes([time], snapTargets(timeline), viewport.zoom()) : { by: 0, line: null }
+  return { ...snapped, time: project.picture.snap(Math.max(0, time + snapped.by)) }
 }
 
 /** The lane under the pointer; none that is locked. */
-function laneAsked({ project, refs, laneUnder }: Timeline, { clientY }: DragEvent): Asked | undefined {
+function laneAsked({ project, refs, layout }: Timeline, { clientY }: DragEvent): Asked | undefined {
   for (const side of ["video", "audio"] as const) {
     const pane = refs[side]?.getBoundingClientRect()
     if (!pane || clientY < pane.top || clientY >= pane.bottom) continue
-    const lane = laneUnder(side, clientY - pane.top)
-    return isSwitchedOn(project.tracksView(), laneId(side, lane), "locked") ? undefined : { [side]: lane }
+    const lane = layout.laneUnder(side, clientY - pane.top)
+    return isSwitchedOn(project.view.tracks(), laneId(side, lane), "locked") ? undefined : { [side]: lane }
   }
   return undefined
 }
@@ -31,21 +31,21 @@ export function dragAssetsOver(timeline: Timeline, event: DragEvent): void {
   if (!hasAssets(event) && !hasFiles(event)) return
   event.preventDefault()
   event.dataTransfer!.dropEffect = "copy"
-  timeline.setSnapLine(landing(timeline, event).line)
+  timeline.marks.setSnapLine(landing(timeline, event).line)
 }
 
 export async function dropAssets(timeline: Timeline, event: DragEvent): Promise<void> {
-  timeline.setSnapLine(null)
+  timeline.marks.setSnapLine(null)
   const dropped = droppedAssets(event)
   if (!dropped && !hasFiles(event)) return
   event.preventDefault()
   const { project } = timeline
   // Whoever drops something here goes on here.
-  project.workAt("timeline")
+  project.workplace.workAt("timeline")
   const { time } = landing(timeline, event)
   const lane = laneAsked(timeline, event)
   if (!dropped) await addFiles(project, await droppedPaths(event), { time, lane })
   else if (dropped.paths.length > 1) await addAssets(project, dropped.paths, time, lane)
   else await addAsset(project, dropped.path, dropped.kind, { time, lane })
-  await timeline.showSelected()
+  await timeline.layout.showSelected()
 }

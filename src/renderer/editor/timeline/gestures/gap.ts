@@ -4,7 +4,7 @@ import type { Timeline } from "../timeline"
 
 /** Picks the empty stretch of a lane at a time; tells whether there is one. */
 export function selectGap(timeline: Timeline, lane: string, time: number): boolean {
-  const gap = gapAt(timeline.model(), lane, time)
+  const gap = gapAt(timeline.lanes.model(), lane, time)
   pickedOf(timeline.project).setGap(gap ? { lane, ...gap } : null)
   return gap !== undefined
 }

@@ -38,7 +38,8 @@ test("a new keyframe says what shows at its own time, and there is one for a fra
   const { project, asked } = testProject(() => scene({}, node("rect", { __source: "index.tsx:bar", end: 9 }, track)))
   await project.load()
   await settled()
-  const add = (local: number) => addKey({ project } as Timeline, project.node("index.tsx:bar")!, "opacity", local)
+  const add = (local: number) =>
+    addKey({ project } as Timeline, project.picture.node("index.tsx:bar")!, "opacity", local)
   await add(3.01)
   expect(asked["project:apply-edits"]).not.toHaveBeenCalled()
   await add(1)

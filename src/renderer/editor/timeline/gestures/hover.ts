@@ -9,14 +9,14 @@ import { razorTime } from "./razor"
 /** Marks what a press here would cut or take hold of. */
 export function hoverLane(timeline: Timeline, event: PointerEvent, lane: Lane): void {
   if (event.buttons !== 0) return
-  const tool = usedTool(timeline.project)
-  const hit = hitAt(lane, pointerTime(timeline, event), timeline.zoom())
+  const tool = usedTool(timeline.project.tools)
+  const hit = hitAt(lane, pointerTime(timeline, event), timeline.viewport.zoom())
   if (hit && tool === "razor") {
-    timeline.setHover({ lane: lane.id, tool, time: razorTime(timeline, event) })
+    timeline.marks.setHover({ lane: lane.id, tool, time: razorTime(timeline, event) })
     return
   }
   const { clip, edge } = hit ?? {}
   const kind = edge && trimKind(tool, hasMod(event), event.shiftKey)
-  const isFree = clip && kind && !timeline.isLocked(clip.node)
-  timeline.setHover(isFree ? { lane: lane.id, tool, clip, edge, kind } : null)
+  const isFree = clip && kind && !timeline.lanes.isLocked(clip.node)
+  timeline.marks.setHover(isFree ? { lane: lane.id, tool, clip, edge, kind } : null)
 }

@@ -10,15 +10,15 @@ const MANY = 200
  * come into view within so many seconds, or into the picture. Gives the operation that picks their edits.
  */
 export function editsInSight(timeline: Timeline): (edits: readonly EditorEdit[], by: number) => readonly EditorEdit[] {
-  const model = timeline.model()
+  const model = timeline.lanes.model()
   let clips: Map<Address | undefined, Timed> | undefined
 
   return (edits, by) => {
     if (edits.length < MANY) return edits
     // Parts of a cut clip are one change of its list, so they always move.
     clips ??= new Map(model.clips.flatMap((clip) => (clip.joins ? [] : [[clip.source, clip] as const])))
-    const { from, to } = timeline.drawn()
-    const now = timeline.project.time()
+    const { from, to } = timeline.viewport.drawn()
+    const now = timeline.project.playhead.time()
     const reach = Math.abs(by)
     const meets = ({ start, end }: Timed, from: number, to: number) => end >= from - reach && start <= to + reach
     return edits.filter((edit) => {

@@ -8,9 +8,11 @@ import { displayName } from "../../elements/names"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import { type Clip, laneId } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import { notify } from "../../ui/toast"
 import type { PaneSide } from "../state/lane-layout"
 import type { Ghost } from "../state/marks"
+import type { SceneLanes } from "../state/scene-lanes"
 import type { Timeline } from "../timeline"
 
 /** The clips of one side that a drag can take to other lanes, with the lane that each is on. */
@@ -24,14 +26,14 @@ export interface LaneDrag {
 
 /** Nothing for captions, whose lanes follow the picture. */
 export function beginLaneDrag(
-  { tracks }: Timeline,
+  lanes: SceneLanes,
   { side, owner }: Clip,
   owns: (node: SceneNode) => boolean,
 ): LaneDrag | undefined {
   if (side === "caption") return undefined
   const owners = new Map<SceneNode, number>()
   const clips: Clip[] = []
-  for (const lane of tracks()[side]) {
+  for (const lane of lanes.tracks()[side]) {
     for (const clip of lane.clips) {
       if (!owns(clip.owner)) continue
       owners.set(clip.owner, lane.n)
@@ -47,18 +49,18 @@ const landing = (lane: number, by: number) => Math.max(1, lane + by)
 /** How many lanes away the pointer is; none where a lock keeps the lane as it is. */
 export function lanesAway(timeline: Timeline, { side, grabbed, owners }: LaneDrag, { clientY }: PointerEvent): number {
   const top = timeline.refs[side]?.getBoundingClientRect().top ?? 0
-  const by = timeline.laneUnder(side, clientY - top) - grabbed
-  const view = timeline.project.tracksView()
+  const by = timeline.layout.laneUnder(side, clientY - top) - grabbed
+  const view = timeline.project.view.tracks()
   const isHeld = [...owners.values()].some((lane) => isSwitchedOn(view, laneId(side, landing(lane, by)), "locked"))
   return isHeld ? 0 : by
 }
 
-export function ghostOf({ spanOf }: Timeline, { side, owners, clips }: LaneDrag, by: number): Ghost | null {
+export function ghostOf(lanes: SceneLanes, { side, owners, clips }: LaneDrag, by: number): Ghost | null {
   if (by === 0) return null
   return {
     side,
     clips: clips.map((clip) => {
-      const [start, end] = spanOf(clip)
+      const [start, end] = lanes.spanOf(clip)
       return { lane: landing(owners.get(clip.owner)!, by), start, end, label: displayName(clip.node) }
     }),
   }
@@ -79,9 +81,9 @@ export function laneEdits(
   away: number,
   by: number,
 ): LaneEdits | undefined {
-  const { project, tracks } = timeline
-  const scene = project.scene()?.source
-  const { keys, stacks } = tracks()
+  const { project, lanes } = timeline
+  const scene = project.picture.scene()?.source
+  const { keys, stacks } = lanes.tracks()
   if (scene === undefined || away === 0) return undefined
   if (
     [...owners.keys()].some(
@@ -99,40 +101,49 @@ export function laneEdits(
   })
   const plan = planLaneMove(side, stacks[side], moves, scene)
   const present = new Set(stacks[side].map(({ key }) => key))
-  const before = project.tracksView().placed
+  const before = project.view.tracks().placed
   const placed = placeLanes(before, side, plan.lanes, present)
-  const remembered = Object.entries(project.lanes.memory.lanes[side] ?? {}).filter(([key]) => !(key in plan.lanes))
-  project.lanes.memory.lanes = { ...project.lanes.memory.lanes, [side]: Object.fromEntries(remembered) }
+  const remembered = Object.entries(project.timeline.lanes.memory.lanes[side] ?? {}).filter(
+    ([key]) => !(key in plan.lanes),
+  )
+  project.timeline.lanes.memory.lanes = {
+    ...project.timeline.lanes.memory.lanes,
+    [side]: Object.fromEntries(remembered),
+  }
   // The order of pictures changes with the source, and until then other lanes would contradict it.
-  const value = plan.edits.length > 0 ? { ...project.tracksView(), placed } : project.stageTracks({ placed })
+  const value = plan.edits.length > 0 ? { ...project.view.tracks(), placed } : project.view.stageTracks({ placed })
   return {
-    edits: [...inSource(project, plan.edits), { kind: "set", source: scene, props: { tracks: value } }],
+    edits: [...inSource(project.picture, plan.edits), { kind: "set", source: scene, props: { tracks: value } }],
     lane: laneId(side, moves[0]!.to),
-    takeBack: () => void project.stageTracks({ placed: before }),
+    takeBack: () => void project.view.stageTracks({ placed: before }),
   }
 }
 
 type Spot = Pick<MoveEdit, "before" | "after">
 
 /** The moves as the source can take them: a cut clip is one element there, however many parts of it lie on lanes. */
-function inSource({ node, scene }: EditorProject, edits: readonly MoveEdit[]): MoveEdit[] {
+function inSource(picture: Picture, edits: readonly MoveEdit[]): MoveEdit[] {
   const whole = (source: string | undefined) => {
-    const standing = source === undefined ? undefined : node(source)
+    const standing = source === undefined ? undefined : picture.node(source)
     return standing instanceof CutPart ? standing.cut.source : source
   }
-  const siblings = scene()?.children.flatMap(({ source }) => source ?? []) ?? []
+  const siblings = picture.scene()?.children.flatMap(({ source }) => source ?? []) ?? []
   const moved = new Set<string>()
   return edits.flatMap(({ before, after, ...edit }) => {
     const source = whole(edit.source)!
     const spot = { before: whole(before), after: whole(after) }
     if (moved.has(source) || spot.before === source || spot.after === source) return []
     moved.add(source)
-    return { ...edit, source, ...besideLoop(spot, siblings, node) }
+    return { ...edit, source, ...besideLoop(spot, siblings, picture.node) }
   })
 }
 
 /** Elements that a loop renders have no place of their own in the source, so what goes beside one goes beside the loop. */
-function besideLoop({ before, after }: Spot, siblings: readonly string[], nodeAt: EditorProject["node"]): Spot {
+function besideLoop(
+  { before, after }: Spot,
+  siblings: readonly string[],
+  nodeAt: EditorProject["picture"]["node"],
+): Spot {
   const isWritten = (source: string) => {
     const node = nodeAt(source)
     const isOne = node?.keyed ? !isLooped(node) : !/:[@~]/.test(source)

@@ -5,15 +5,15 @@ import { track } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
 
 /** Video lanes grow upwards, away from the line between pictures and sounds. */
-export function dragLaneEdge({ project, clipH }: Timeline, press: PointerEvent, lane: Lane): void {
+export function dragLaneEdge({ project, layout }: Timeline, press: PointerEvent, lane: Lane): void {
   if (press.button !== 0) return
   press.stopPropagation()
-  const height = clipH(lane)
+  const height = layout.clipH(lane)
   const sign = lane.side === "video" ? -1 : 1
   track(
     ({ clientY }) => {
       const next = clamp(height + sign * (clientY - press.clientY), MIN_LANE_H, MAX_LANE_H)
-      project.setLane(lane.id, { height: Math.round(next), collapsed: undefined })
+      project.view.setLane(lane.id, { height: Math.round(next), collapsed: undefined })
     },
     () => {},
   )

@@ -7,7 +7,7 @@ import { track } from "../../ui/pointer-drag"
  * of a clip. It is answered once that is there, with all that the pointer did meanwhile, unless Escape took it back.
  */
 export function pressInTurn(project: EditorProject, answer: () => void): void {
-  if (isSettled(project)) {
+  if (isSettled(project.edits)) {
     answer()
     return
   }

@@ -13,24 +13,24 @@ import { withLinked } from "./selecting"
 
 /** Draws a box that selects what it meets. A click picks the gap there, or nothing. */
 export function dragMarquee(timeline: Timeline, press: PointerEvent, lane: Lane): void {
-  const { project, setMarquee } = timeline
+  const { project, marks } = timeline
   const isAdding = press.shiftKey || hasMod(press)
-  const before = project.sel()
+  const before = project.selection.sources()
   const drag: Drag = {
     move(event) {
       const box = boxBetween(timeline, press, event)
-      setMarquee(box)
+      marks.setMarquee(box)
       const met = clipsIn(timeline, box).flatMap(({ node }) => node.source ?? [])
-      project.setSelection([...(isAdding ? before : []), ...withLinked(timeline, event, met)])
+      project.selection.set([...(isAdding ? before : []), ...withLinked(timeline.project.view, event, met)])
     },
-    drop: () => setMarquee(null),
+    drop: () => marks.setMarquee(null),
     cancel() {
-      setMarquee(null)
-      project.setSelection(before)
+      marks.setMarquee(null)
+      project.selection.set(before)
     },
   }
   const click = () => {
-    if (!isAdding) project.select(null)
+    if (!isAdding) project.selection.select(null)
     pickedOf(project).setEditPoints([])
     selectGap(timeline, lane.id, pointerTime(timeline, press))
   }
@@ -51,17 +51,17 @@ function boxBetween(timeline: Timeline, a: PointerEvent, b: PointerEvent): Box {
 
 /** The clips that a box meets, as far as their lanes are in view. */
 function clipsIn(timeline: Timeline, { x, y, w, h }: Box): Clip[] {
-  const [from, to] = [timeline.timeAt(x), timeline.timeAt(x + w)]
+  const [from, to] = [timeline.viewport.timeAt(x), timeline.viewport.timeAt(x + w)]
   const met = (lane: Lane, top: number, height: number) =>
     top < y + h && top + height > y ? clipsBetween(lane.clips, from, to) : []
-  const captions = timeline.captionLanes()
-  const { captions: captionsH, video: videoH, audio: audioH } = timeline.sizes()
+  const captions = timeline.lanes.captionLanes()
+  const { captions: captionsH, video: videoH, audio: audioH } = timeline.layout.sizes()
   const videoTop = captionsH + (captionsH > 0 ? DIVIDER_H : 0)
   const inPane = (side: PaneSide, paneTop: number, paneH: number) =>
-    timeline.tracks()[side].flatMap((lane, i) => {
-      const laneTop = timeline.pane(side).tops[i]!
+    timeline.lanes.tracks()[side].flatMap((lane, i) => {
+      const laneTop = timeline.layout.pane(side).tops[i]!
       const top = Math.max(0, laneTop)
-      const bottom = Math.min(paneH, laneTop + timeline.clipH(lane))
+      const bottom = Math.min(paneH, laneTop + timeline.layout.clipH(lane))
       return bottom > top ? met(lane, paneTop + top, bottom - top) : []
     })
   return [

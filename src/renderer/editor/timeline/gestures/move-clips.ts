@@ -18,40 +18,43 @@ import { offsetText, timeText } from "./texts"
 export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, isJustSelected = false): void {
   const { project } = timeline
   const { node } = clip
-  const own = ownSet(timeline, press, clip)
-  const isOfMany = !isJustSelected && project.isSelected(node.source) && project.sel().length > own.length
-  if (!project.isSelected(node.source)) project.setSelection(own)
+  const own = ownSet(timeline.project.view, press, clip)
+  const isOfMany =
+    !isJustSelected && project.selection.isSelected(node.source) && project.selection.sources().length > own.length
+  if (!project.selection.isSelected(node.source)) project.selection.set(own)
 
-  const moving = movingElements(timeline, node)
-  if (timeline.locked(moving.map((each) => each.node))) return
-  const timed = [...moving, ...syncedWith(timeline, moving)]
+  const moving = movingElements(timeline.project, node)
+  if (timeline.lanes.locked(moving.map((each) => each.node))) return
+  const timed = [...moving, ...syncedWith(timeline.project.picture, moving)]
   const elements = new Set(moving.map((each) => each.node))
   const isMoving = (each: typeof node) => elements.has(each instanceof CutPart ? each.cut : each)
   const owners = new Set([...elements].map(ownerOf))
   const targets = snapTargets(timeline, isMoving)
-  const lanes = beginLaneDrag(timeline, clip, (owner) => owners.has(owner instanceof CutPart ? owner.cut : owner))
+  const lanes = beginLaneDrag(timeline.lanes, clip, (owner) => owners.has(owner instanceof CutPart ? owner.cut : owner))
   const pressed = moving.find((each) => isMoving(node) && each.node === (node instanceof CutPart ? node.cut : node))!
   const first = Math.min(...moving.map(({ from }) => from))
   const last = Math.max(...moving.map(({ to }) => to))
 
   function begin(): Drag {
-    const gesture = project.begin()
+    const gesture = project.edits.begin()
     const inSight = editsInSight(timeline)
-    const hold = timeline.holdLanes()
-    const files = offerFiles(moving.flatMap(({ node }) => project.knownAsset(String(node.props.src))?.source ?? []))
+    const hold = timeline.lanes.holdLanes()
+    const files = offerFiles(
+      moving.flatMap(({ node }) => project.libraries.knownAsset(String(node.props.src))?.source ?? []),
+    )
     let by = 0
     let away = 0
 
     function clear(): void {
-      timeline.setSnapLine(null)
-      timeline.setReadout(null)
+      timeline.marks.setSnapLine(null)
+      timeline.marks.setReadout(null)
     }
 
     function cancel(): void {
       clear()
       files.leave()
       gesture.cancel()
-      timeline.setGhost(null)
+      timeline.marks.setGhost(null)
       hold.release()
     }
 
@@ -59,30 +62,35 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
       move(event) {
         if (files.isOver(event)) {
           clear()
-          timeline.setGhost(null)
+          timeline.marks.setGhost(null)
           gesture.change([])
           return
         }
         // Asks the page where things are, which costs nothing as long as this step hasn't changed it.
         away = lanes ? lanesAway(timeline, lanes, event) : 0
         const dx = event.clientX - press.clientX
-        by = Math.abs(dx) < CLICK_PX ? 0 : dx / timeline.zoom()
+        by = Math.abs(dx) < CLICK_PX ? 0 : dx / timeline.viewport.zoom()
         const snapped =
-          by !== 0 && isSnapping(event) ? snapTimes([first + by, last + by], targets, timeline.zoom()) : undefined
-        timeline.setSnapLine(snapped?.line ?? null)
+          by !== 0 && isSnapping(event)
+            ? snapTimes([first + by, last + by], targets, timeline.viewport.zoom())
+            : undefined
+        timeline.marks.setSnapLine(snapped?.line ?? null)
         by = Math.max(-first, by + (snapped?.by ?? 0))
-        gesture.change(inSight(planMove(timed, by, project.fps()), by))
-        timeline.setGhost(lanes ? ghostOf(timeline, lanes, away) : null)
-        timeline.setReadout({
+        gesture.change(inSight(planMove(timed, by, project.picture.fps()), by))
+        timeline.marks.setGhost(lanes ? ghostOf(timeline.lanes, lanes, away) : null)
+        timeline.marks.setReadout({
           x: event.clientX,
           y: event.clientY,
-          lines: [offsetText(timeline, by), `In ${timeText(timeline, pressed.from + by)}`],
+          lines: [
+            offsetText(timeline.project.picture, by),
+            `In ${timeText(timeline.project.picture, pressed.from + by)}`,
+          ],
         })
       },
       async drop() {
         clear()
         if (files.drop()) return cancel()
-        const times = planMove(timed, by, project.fps())
+        const times = planMove(timed, by, project.picture.fps())
         const change = lanes && laneEdits(timeline, lanes, away, by)
         if (times.length === 0 && !change) {
           cancel()
@@ -93,11 +101,11 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
         const written = gesture.commit(change ? `Move clip to ${change.lane}` : count)
         // Until the source says it, the clips show where they were dropped.
         await hold.releaseWith(written)
-        timeline.setGhost(null)
+        timeline.marks.setGhost(null)
         if (!(await written)) change?.takeBack()
       },
       cancel,
     }
   }
-  dragOrClick(press, begin, () => isOfMany && project.setSelection(own))
+  dragOrClick(press, begin, () => isOfMany && project.selection.set(own))
 }

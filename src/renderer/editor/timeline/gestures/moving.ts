@@ -2,35 +2,37 @@
 
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import type { Moving } from "../../cuts/time/move"
-import type { Timeline } from "../timeline"
+import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 
 /** What says when it ends, and starts where the sound of one of these does. */
-export function syncedWith({ project }: Timeline, moving: readonly Moving[]): Moving[] {
-  const spans = project.spans()
+export function syncedWith(picture: Picture, moving: readonly Moving[]): Moving[] {
+  const spans = picture.spans()
   const elements = new Set(moving.filter(({ node }) => node.props.syncTo == null).map(({ node }) => node))
   const isAlong = (node: SceneNode): boolean => {
     const target = spans?.synced.get(node)?.to
     return target !== undefined && (elements.has(target) || isAlong(target))
   }
   return [...(spans?.synced.keys() ?? [])].flatMap((node): Moving[] => {
-    const known = node.props.end === undefined || !isAlong(node) ? undefined : movingElement(project, node)
+    const known = node.props.end === undefined || !isAlong(node) ? undefined : movingElement(picture, node)
     return known ? [{ ...known, isSynced: true }] : []
   })
 }
 
 /** What is selected and lies in the scene. Of a cut clip all parts go together, as they play back to back. */
-export function movingElements({ project }: Timeline, pressed: SceneNode): Moving[] {
-  const scene = project.scene()
-  const selected = [...project.selectedRoots(), pressed].map((node) => (node instanceof CutPart ? node.cut : node))
+export function movingElements(project: EditorProject, pressed: SceneNode): Moving[] {
+  const scene = project.picture.scene()
+  const selected = [...project.selection.roots(), pressed].map((node) => (node instanceof CutPart ? node.cut : node))
   return [...new Set(selected)].flatMap((node): Moving[] => {
-    const known = node.tag === "scene" || project.sceneOf(node) !== scene ? undefined : movingElement(project, node)
+    const known =
+      node.tag === "scene" || project.picture.sceneOf(node) !== scene ? undefined : movingElement(project.picture, node)
     return known ? [known] : []
   })
 }
 
-function movingElement(project: Timeline["project"], node: SceneNode): Moving | undefined {
-  const span = project.spans()?.get(node)
-  const inScene = project.sceneSpan(node)
+function movingElement(picture: Picture, node: SceneNode): Moving | undefined {
+  const span = picture.spans()?.get(node)
+  const inScene = picture.sceneSpan(node)
   if (!span || !inScene) return undefined
   return { node, start: span.origin, seen: span.start, end: span.end, from: inScene[0], to: inScene[1] }
 }

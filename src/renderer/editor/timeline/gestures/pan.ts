@@ -4,15 +4,15 @@ import { laneX } from "./pointer"
 
 /** The lanes follow the pointer. */
 export function pan(timeline: Timeline, press: PointerEvent): void {
-  const { refs, zoom } = timeline
+  const { refs, viewport } = timeline
   const side = press.target instanceof Node && refs.audio?.contains(press.target) ? "audio" : "video"
-  const scroll = timeline.scroll()
-  const paneScroll = timeline.pane(side).scroll
+  const scroll = timeline.viewport.scroll()
+  const paneScroll = timeline.layout.pane(side).scroll
   track(
     ({ clientX, clientY }) => {
-      timeline.setScroll(scroll - (clientX - press.clientX) / zoom())
+      timeline.viewport.setScroll(scroll - (clientX - press.clientX) / viewport.zoom())
       const down = clientY - press.clientY
-      timeline.setPaneScroll(side, paneScroll + (side === "video" ? down : -down))
+      timeline.layout.setPaneScroll(side, paneScroll + (side === "video" ? down : -down))
     },
     () => {},
   )
@@ -20,5 +20,5 @@ export function pan(timeline: Timeline, press: PointerEvent): void {
 
 /** Twice as near, or with Alt half. The time under the pointer stays there. */
 export function zoomAtPointer(timeline: Timeline, press: PointerEvent): void {
-  timeline.zoomAt(Math.max(0, laneX(timeline, press)), timeline.zoom() * (press.altKey ? 0.5 : 2))
+  timeline.viewport.zoomAt(Math.max(0, laneX(timeline, press)), timeline.viewport.zoom() * (press.altKey ? 0.5 : 2))
 }

@@ -9,14 +9,19 @@ import type { Timeline } from "../timeline"
 
 /** Adds a keyframe at a time: of the volume on a sound, of the opacity on anything else. */
 export async function penKey(timeline: Timeline, { node, owner, side }: Clip, time: number): Promise<void> {
-  const { project, isLocked } = timeline
+  const { project, lanes } = timeline
   if (node.source === undefined || node.keyed) return
-  if (isLocked(node)) {
+  if (lanes.isLocked(node)) {
     notify(LOCK_HINT, "error")
     return
   }
-  if (owner.source) project.saveView(owner.source, { expanded: true })
-  await addKey(timeline, node, side === "audio" ? "volume" : "opacity", project.localTime(node, project.snap(time)))
+  if (owner.source) project.view.save(owner.source, { expanded: true })
+  await addKey(
+    timeline,
+    node,
+    side === "audio" ? "volume" : "opacity",
+    project.picture.localTime(node, project.picture.snap(time)),
+  )
 }
 
 /** What an element has that doesn't say it, and the places that are written. */
@@ -35,10 +40,14 @@ export async function addKey(
   if (node.source === undefined) return
   const time = round(local)
   const track = node.childrenOf("keyframeTrack").find(({ props }) => props.property === property)
-  const isNear = (key: SceneNode) => Math.abs(keyTime(key) - time) <= 0.5 / project.fps()
+  const isNear = (key: SceneNode) => Math.abs(keyTime(key) - time) <= 0.5 / project.picture.fps()
   if (track?.childrenOf("keyframe").some(isNear)) return
   const { usual, places } = PENNED[property]
   const now = keyframed(node, time)[property]
   const key = { time, value: typeof now === "number" ? round(now, places) : usual }
-  await project.edit(planPenKey({ owner: node.source, track: track?.source }, property, key), undefined, "Add keyframe")
+  await project.edits.write(
+    planPenKey({ owner: node.source, track: track?.source }, property, key),
+    undefined,
+    "Add keyframe",
+  )
 }

@@ -9,7 +9,7 @@ export const laneX = ({ refs }: Timeline, { clientX }: Pick<MouseEvent, "clientX
 
 /** The second under the pointer. */
 export const pointerTime = (timeline: Timeline, event: Pick<MouseEvent, "clientX">) =>
-  timeline.timeAt(laneX(timeline, event))
+  timeline.viewport.timeAt(laneX(timeline, event))
 
 /** How far the pointer has gone from a press. */
 export const travel = (press: MouseEvent, { clientX, clientY }: MouseEvent) =>

@@ -31,8 +31,8 @@ const PRESSES: Partial<Record<Tool, (press: Press) => void>> = {
   hand: ({ timeline, event }) => pan(timeline, event),
   zoom: ({ timeline, event }) => zoomAtPointer(timeline, event),
   type({ timeline: { project }, time }) {
-    project.setTool("move")
-    void insertText(project, { time: project.snap(time) })
+    project.tools.setTool("move")
+    void insertText(project, { time: project.picture.snap(time) })
   },
   pen({ timeline, time, hit, ...press }) {
     if (hit) void penKey(timeline, hit.clip, time)
@@ -61,8 +61,8 @@ export function pressLane(timeline: Timeline, event: PointerEvent, lane: Lane): 
   if (event.button !== 0) return
   pickedOf(timeline.project).setGap(null)
   const time = pointerTime(timeline, event)
-  const press = { timeline, event, lane, time, hit: hitAt(lane, time, timeline.zoom()) }
-  const tool = usedTool(timeline.project)
+  const press = { timeline, event, lane, time, hit: hitAt(lane, time, timeline.viewport.zoom()) }
+  const tool = usedTool(timeline.project.tools)
   const own = PRESSES[tool]
   if (own) own(press)
   else pressClip(press, tool)
@@ -78,21 +78,22 @@ function pressClip({ timeline, event, lane, hit }: Press, tool: Tool): void {
   if (edge && trim) dragEdge(timeline, event, clip, edge, trim)
   else if (tool === "move" && clip.linked && takesAlone(event) && !event.shiftKey)
     dragApart(timeline, event, clip, lane)
-  else if (event.shiftKey) timeline.project.select(clip.node.source, { toggle: true })
+  else if (event.shiftKey) timeline.project.selection.select(clip.node.source, { toggle: true })
   else moveClips(timeline, event, clip)
 }
 
 /** Takes everything from a time on, on all lanes or with Shift on one, and goes on as a move. */
 function pressTrackSelect({ timeline, event, lane, time, hit }: Press, isForward: boolean): void {
   selectTrack(timeline, time, isForward, event.shiftKey ? lane.id : undefined)
-  const grabbed = hit && timeline.project.isSelected(hit.clip.node.source) ? hit.clip : firstSelected(timeline, lane)
+  const grabbed =
+    hit && timeline.project.selection.isSelected(hit.clip.node.source) ? hit.clip : firstSelected(timeline, lane)
   if (grabbed) moveClips(timeline, event, grabbed, true)
 }
 
-function firstSelected({ project, captionLanes, tracks }: Timeline, lane: Lane): Clip | undefined {
-  const isSelected = ({ node }: Clip) => project.isSelected(node.source)
-  const { video, audio } = tracks()
-  for (const { clips } of [lane, ...captionLanes(), ...video, ...audio]) {
+function firstSelected({ project, lanes }: Timeline, lane: Lane): Clip | undefined {
+  const isSelected = ({ node }: Clip) => project.selection.isSelected(node.source)
+  const { video, audio } = lanes.tracks()
+  for (const { clips } of [lane, ...lanes.captionLanes(), ...video, ...audio]) {
     const found = clips.find(isSelected)
     if (found) return found
   }

@@ -5,7 +5,8 @@ import { pointerTime } from "./pointer"
 /** The playhead goes to the pointer and follows it. */
 export function scrub(timeline: Timeline, press: PointerEvent): void {
   const { project } = timeline
-  const go = (event: PointerEvent) => project.setTime(Math.max(0, project.snap(pointerTime(timeline, event))))
+  const go = (event: PointerEvent) =>
+    project.playback.setTime(Math.max(0, project.picture.snap(pointerTime(timeline, event))))
   go(press)
   track(go, () => {})
 }

@@ -11,13 +11,13 @@ import { offsetText, timeText } from "./texts"
 
 /** A slip shows other media in the clip's place; a slide moves the clip between its neighbours. */
 export function dragBody(timeline: Timeline, press: PointerEvent, pressed: Clip, tool: "slip" | "slide"): void {
-  const ctx = timeline.model()
+  const ctx = timeline.lanes.model()
   const { source } = pressed.node
   const clip = ctx.clips.find((each) => source !== undefined && each.source === source)
   if (!clip) return
   const onFrames = (seconds: number) => Math.round(seconds * ctx.fps) / ctx.fps
   const isSlip = tool === "slip"
-  selectIfOther(timeline, pressed)
+  selectIfOther(timeline.project.selection, pressed)
 
   dragPlan(timeline, press, {
     label: isSlip ? "Slip clip" : "Slide clip",
@@ -25,16 +25,20 @@ export function dragBody(timeline: Timeline, press: PointerEvent, pressed: Clip,
       const by = onFrames(seconds)
       // The media follows the pointer.
       const plan = isSlip ? planSlip(ctx, clip, -by * speedOf(clip)) : planSlide(ctx, clip, by)
-      timeline.setTrimView(trimView(timeline, ctx, clip, isSlip, plan.delta))
+      timeline.marks.setTrimView(trimView(timeline, ctx, clip, isSlip, plan.delta))
       return plan
     },
     describe({ delta }) {
-      const offset = offsetText(timeline, delta)
-      if (!isSlip) return [offset, `In ${timeText(timeline, clip.start + delta)}`]
+      const offset = offsetText(timeline.project.picture, delta)
+      if (!isSlip) return [offset, `In ${timeText(timeline.project.picture, clip.start + delta)}`]
       const last = sourceAt(clip, clip.end - 1 / ctx.fps)
-      return [offset, `In ${timeText(timeline, clip.sourceIn + delta)}`, `Out ${timeText(timeline, last + delta)}`]
+      return [
+        offset,
+        `In ${timeText(timeline.project.picture, clip.sourceIn + delta)}`,
+        `Out ${timeText(timeline.project.picture, last + delta)}`,
+      ]
     },
-    end: () => timeline.setTrimView(null),
+    end: () => timeline.marks.setTrimView(null),
   })
 }
 
@@ -42,8 +46,8 @@ export function dragBody(timeline: Timeline, press: PointerEvent, pressed: Clip,
 function trimView(timeline: Timeline, ctx: Ctx, clip: Timed, isSlip: boolean, by: number): TrimView | null {
   const { project } = timeline
   const fileOf = ({ source }: Timed): SourceFile | undefined => {
-    const src = source === undefined ? undefined : project.node(source)?.props.src
-    return typeof src === "string" ? project.mount()?.media.resolve(src) : undefined
+    const src = source === undefined ? undefined : project.picture.node(source)?.props.src
+    return typeof src === "string" ? project.picture.mount()?.media.resolve(src) : undefined
   }
   const file = clip.tag === "video" ? fileOf(clip) : undefined
   if (!file) return null
@@ -58,7 +62,7 @@ function trimView(timeline: Timeline, ctx: Ctx, clip: Timed, isSlip: boolean, by
     time: other ? time(other) : 0,
   })
   return {
-    title: `${isSlip ? "Slip" : "Slide"} ${offsetText(timeline, by)}`,
+    title: `${isSlip ? "Slip" : "Slide"} ${offsetText(timeline.project.picture, by)}`,
     frames: [
       beside("Out", before, (other) => sourceAt(other, other.end + slide - frame)),
       { label: "In", file, time: clip.sourceIn + slip },

@@ -4,6 +4,7 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import { sceneMarkers } from "../../../../runtime/timing/markers"
 import { firstAbove } from "../../../../shared/numbers"
 import type { Lane } from "../../lanes/tracks"
+import type { EditorProject } from "../../project/editor-project"
 import { display } from "../state/display"
 import type { Timeline } from "../timeline"
 import { SNAP_PX } from "../view/sizes"
@@ -44,18 +45,18 @@ function around(targets: SnapTargets, time: number): SnapTargets {
 }
 
 /** The times of the scene itself: its ends, the playhead, the work area and markers. */
-export function sceneTargets({ project }: Timeline): number[] {
-  const markers = sceneMarkers(project.scene()).map(({ time }) => time)
-  return [0, project.time(), ...project.workarea(), project.duration(), ...markers]
+export function sceneTargets(project: EditorProject): number[] {
+  const markers = sceneMarkers(project.picture.scene()).map(({ time }) => time)
+  return [0, project.playhead.time(), ...project.picture.workarea(), project.picture.duration(), ...markers]
 }
 
 /** Also where clips start and end, but for those that move themselves. */
 export function snapTargets(timeline: Timeline, isMoving = (_node: SceneNode) => false): SnapTargets {
-  const times = sceneTargets(timeline)
-  const { video, audio } = timeline.tracks()
+  const times = sceneTargets(timeline.project)
+  const { video, audio } = timeline.lanes.tracks()
   const add = ({ clips }: Lane) => {
     for (const { node, start, end } of clips) if (!isMoving(node)) times.push(start, end)
   }
-  for (const lanes of [timeline.captionLanes(), video, audio]) for (const lane of lanes) add(lane)
+  for (const lanes of [timeline.lanes.captionLanes(), video, audio]) for (const lane of lanes) add(lane)
   return Float64Array.from(times).sort()
 }

@@ -24,42 +24,43 @@ import {
 import { isSwitchedOn, type LaneSwitch, switched, withLanes } from "../../lanes/state/lane-state"
 import { type Lane, laneId, type Side } from "../../lanes/tracks"
 import { notify } from "../../ui/toast"
+import type { SceneLanes } from "../state/scene-lanes"
 import type { Timeline } from "../timeline"
 
 export const laneHas = ({ project }: Timeline, { id }: Pick<Lane, "id">, name: LaneSwitch) =>
-  isSwitchedOn(project.tracksView(), id, name)
+  isSwitchedOn(project.view.tracks(), id, name)
 
 /** Turns a switch of the lane on or off. Captions have no target, solo, automation and height to change. */
 export function toggleLane(timeline: Timeline, lane: Lane, name: LaneSwitch): void {
   if (lane.side === "caption" && name !== "locked" && name !== "syncLock") return
-  timeline.project.setLane(lane.id, switched(name, !laneHas(timeline, lane, name)))
+  timeline.project.view.setLane(lane.id, switched(name, !laneHas(timeline, lane, name)))
 }
 
 /** Whether what the Source monitor puts into the scene lands on the lane. */
-export const isPatched = ({ project, tracks }: Timeline, { id, side }: Pick<Lane, "id" | "side">) =>
-  side !== "caption" && patchOf(project.tracksView(), side, tracks()[side].length) === id
+export const isPatched = ({ project, lanes }: Timeline, { id, side }: Pick<Lane, "id" | "side">) =>
+  side !== "caption" && patchOf(project.view.tracks(), side, lanes.tracks()[side].length) === id
 
 export function togglePatch({ project }: Timeline, { id, side }: Lane): void {
-  if (side !== "caption") project.setTracks({ patch: patchPressed(project.tracksView(), side, id) })
+  if (side !== "caption") project.view.setTracks({ patch: patchPressed(project.view.tracks(), side, id) })
 }
 
 /** The lane that commands mean, of those sides. */
 export function activeLane(timeline: Timeline, sides?: readonly Side[]): Lane | undefined {
-  const { video, audio } = timeline.tracks()
-  const shown = { captions: timeline.captionLanes(), video, audio }
-  return activeAmong(shown, timeline.headLane() ?? undefined, timeline.project.selectedNodes(), sides)
+  const { video, audio } = timeline.lanes.tracks()
+  const shown = { captions: timeline.lanes.captionLanes(), video, audio }
+  return activeAmong(shown, timeline.marks.headLane() ?? undefined, timeline.project.selection.nodes(), sides)
 }
 
 /** These three look no further than they must: a lane can hold thousands of clips, most of them heard and seen. */
 export const hasSound = ({ clips }: Lane) => clips.some(isSounding)
 
-export function isMuted(timeline: Timeline, lane: Lane): boolean {
-  timeline.followSwitches()
+export function isMuted(lanes: SceneLanes, lane: Lane): boolean {
+  lanes.followSwitches()
   return lane.clips.every((clip) => clip.node.props.muted || !isSounding(clip)) && hasSound(lane)
 }
 
-export function isHidden(timeline: Timeline, { clips }: Lane): boolean {
-  timeline.followSwitches()
+export function isHidden(lanes: SceneLanes, { clips }: Lane): boolean {
+  lanes.followSwitches()
   return clips.length > 0 && clips.every(({ owner }) => owner.props.hidden)
 }
 
@@ -77,7 +78,7 @@ const LABELS: Record<LaneProp, readonly [on: string, off: string]> = {
 }
 
 async function writeLaneProp(
-  { project, isLocked, tellSwitched }: Timeline,
+  { project, lanes }: Timeline,
   elements: readonly SceneNode[],
   prop: LaneProp,
   nothing: string,
@@ -86,15 +87,15 @@ async function writeLaneProp(
     notify(nothing)
     return
   }
-  const plan = planLaneProp(elements, prop, isLocked)
+  const plan = planLaneProp(elements, prop, lanes.isLocked)
   if (plan.held > 0) notify(LOCK_HINT, "error")
   if (plan.elements.length === 0) return
   const before = plan.elements.map((element) => [element, element.props[prop]] as const)
-  const written = project.edit(plan.edits, undefined, LABELS[prop][plan.value ? 0 : 1])
-  tellSwitched()
+  const written = project.edits.write(plan.edits, undefined, LABELS[prop][plan.value ? 0 : 1])
+  lanes.tellSwitched()
   const result = await written
   if (!result) {
-    tellSwitched()
+    lanes.tellSwitched()
     return
   }
   // What the source can't hold, such as one render of a loop, shows as it is.
@@ -107,49 +108,49 @@ async function writeLaneProp(
 }
 
 /** Opens or closes the keyframe rows of the lane's clips. */
-export function toggleKeyRows({ project, isOpen, keyRows, showLane }: Timeline, lane: Lane): void {
-  const expanded = isOpen(lane) ? null : true
-  const owners = new Set(keyRows(lane).flatMap(({ clip }) => clip.owner.source ?? []))
-  for (const owner of owners) project.saveView(owner, { expanded })
-  showLane(lane)
+export function toggleKeyRows({ project, layout }: Timeline, lane: Lane): void {
+  const expanded = layout.isOpen(lane) ? null : true
+  const owners = new Set(layout.keyRows(lane).flatMap(({ clip }) => clip.owner.source ?? []))
+  for (const owner of owners) project.view.save(owner, { expanded })
+  layout.showLane(lane)
 }
 
-export function toggleHeight({ project, clipH }: Timeline, lane: Lane): void {
+export function toggleHeight({ project, layout }: Timeline, lane: Lane): void {
   if (lane.side === "caption") return
-  project.setLane(lane.id, { height: nextHeight(clipH(lane)), collapsed: undefined })
+  project.view.setLane(lane.id, { height: nextHeight(layout.clipH(lane)), collapsed: undefined })
 }
 
-const laneIds = ({ tracks }: Timeline) => [...tracks().video, ...tracks().audio].map(({ id }) => id)
+const laneIds = (lanes: SceneLanes) => [...lanes.tracks().video, ...lanes.tracks().audio].map(({ id }) => id)
 
 function heightenAll(timeline: Timeline, height: number): void {
   const { project } = timeline
-  project.setTracks({ lanes: withHeight(project.tracksView(), laneIds(timeline), height) })
+  project.view.setTracks({ lanes: withHeight(project.view.tracks(), laneIds(timeline.lanes), height) })
 }
 
 export const expandAll = (timeline: Timeline) => heightenAll(timeline, FULL_H)
 export const minimizeAll = (timeline: Timeline) => heightenAll(timeline, MINI_H)
 
-export function pickHeightPreset({ project, setHeightPreset }: Timeline, preset: HeightPreset): void {
-  setHeightPreset(preset)
-  project.setTracks({ lanes: withoutHeights(project.tracksView()) })
+export function pickHeightPreset({ project, layout }: Timeline, preset: HeightPreset): void {
+  layout.setHeightPreset(preset)
+  project.view.setTracks({ lanes: withoutHeights(project.view.tracks()) })
 }
 
 /** The audio lanes that somebody has put sound on; the first one while there is none. */
-function heardLanes({ tracks }: Timeline): string[] {
-  const used = new Set(Object.values(tracks().lanes.audio))
+function heardLanes(lanes: SceneLanes): string[] {
+  const used = new Set(Object.values(lanes.tracks().lanes.audio))
   return used.size > 0 ? [...used].map((n) => laneId("audio", n)) : [laneId("audio", 1)]
 }
 
 export const showsAutomation = (timeline: Timeline) =>
-  heardLanes(timeline).every((id) => laneHas(timeline, { id }, "automation"))
+  heardLanes(timeline.lanes).every((id) => laneHas(timeline, { id }, "automation"))
 
 export function toggleAutomation(timeline: Timeline): void {
   const { project } = timeline
   const change = switched("automation", !showsAutomation(timeline))
-  project.setTracks({ lanes: withLanes(project.tracksView(), heardLanes(timeline), change) })
+  project.view.setTracks({ lanes: withLanes(project.view.tracks(), heardLanes(timeline.lanes), change) })
 }
 
-export const showsDuplicates = ({ project }: Timeline) => project.tracksView().duplicates === true
+export const showsDuplicates = ({ project }: Timeline) => project.view.tracks().duplicates === true
 
 export const toggleDuplicates = (timeline: Timeline) =>
-  timeline.project.setTracks({ duplicates: showsDuplicates(timeline) ? undefined : true })
+  timeline.project.view.setTracks({ duplicates: showsDuplicates(timeline) ? undefined : true })

@@ -38,19 +38,19 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
   const has = (name: Parameters<typeof laneHas>[2]) => laneHas(timeline, lane(), name)
   const toggle = (name: Parameters<typeof laneHas>[2]) => () => toggleLane(timeline, lane(), name)
   const part = () => {
-    const height = timeline.clipH(lane())
+    const height = timeline.layout.clipH(lane())
     if (side === "caption") return { top: 0, height }
-    const top = timeline.pane(side).tops[lane().n - 1]
-    return top === undefined ? { top: 0, height } : shownPart(top, height, timeline.sizes()[side])
+    const top = timeline.layout.pane(side).tops[lane().n - 1]
+    return top === undefined ? { top: 0, height } : shownPart(top, height, timeline.layout.sizes()[side])
   }
-  const tint = () => project.laneState(lane().id).tint
+  const tint = () => project.view.laneState(lane().id).tint
   const isRecording = () => recording() === lane().id
-  const isRenaming = () => timeline.renaming() === lane().id
+  const isRenaming = () => timeline.marks.renaming() === lane().id
   const hasNameLine = () => side === "caption" || part().height >= NAME_LINE_H
-  const name = () => laneName(project.tracksView(), lane())
+  const name = () => laneName(project.view.tracks(), lane())
   const sounds = createMemo(() => hasSound(lane()))
-  const muted = createMemo(() => isMuted(timeline, lane()))
-  const hidden = createMemo(() => isHidden(timeline, lane()))
+  const muted = createMemo(() => isMuted(timeline.lanes, lane()))
+  const hidden = createMemo(() => isHidden(timeline.lanes, lane()))
 
   return (
     <div
@@ -60,10 +60,10 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
       aria-label={`${lane().id} ${name()}`}
       data-tip={hasNameLine() ? undefined : name()}
       data-locked={has("locked") ? "" : undefined}
-      data-active={timeline.headLane() === lane().id ? "" : undefined}
+      data-active={timeline.marks.headLane() === lane().id ? "" : undefined}
       style={{ "--tint": tint() }}
       data-tinted={tint() ? "" : undefined}
-      on:pointerdown={() => timeline.setHeadLane(lane().id)}
+      on:pointerdown={() => timeline.marks.setHeadLane(lane().id)}
       on:dblclick={(event) => {
         const isOwn = event.target instanceof Element && !event.target.closest("button, input")
         if (isOwn) toggleHeight(timeline, lane())
@@ -75,7 +75,7 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
         class={styles.tint}
         aria-label="Track colour"
         data-tip="Track colour"
-        on:click={(event) => openContextMenu(event, tintMenu(timeline, lane()))}
+        on:click={(event) => openContextMenu(event, tintMenu(timeline.project.view, lane()))}
       />
       <Show when={part().height >= SLIVER_H}>
         <div class={styles.body} style={{ top: `${part().top}px`, height: `${part().height}px` }}>
@@ -171,11 +171,11 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
                   press={() => toggleTake(timeline.project, lane())}
                 />
               </Show>
-              <Show when={side === "video" && timeline.keyRows(lane()).length > 0}>
+              <Show when={side === "video" && timeline.layout.keyRows(lane()).length > 0}>
                 <HeadButton
                   icon="diamond"
                   last
-                  pressed={timeline.isOpen(lane())}
+                  pressed={timeline.layout.isOpen(lane())}
                   title="Show keyframes"
                   press={() => toggleKeyRows(timeline, lane())}
                 />
@@ -184,7 +184,7 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
                 <HeadButton
                   icon="diamond"
                   last
-                  pressed={has("automation") || timeline.isOpen(lane())}
+                  pressed={has("automation") || timeline.layout.isOpen(lane())}
                   title="Show keyframes: clip keyframes, volume automation or keyframe rows"
                   press={(event) => openContextMenu(event, keyframeMenu(timeline, lane()))}
                 />
@@ -199,7 +199,7 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
                     data-tip={name()}
                     on:dblclick={(event) => {
                       event.stopPropagation()
-                      timeline.setRenaming(lane().id)
+                      timeline.marks.setRenaming(lane().id)
                     }}
                   >
                     {name()}
@@ -211,8 +211,8 @@ export function LaneHead(props: { timeline: Timeline; lane: Accessor<Lane> }) {
                   label="Track name"
                   name={name()}
                   onEnd={(typed) => {
-                    timeline.setRenaming(null)
-                    if (typed !== undefined) project.setLane(lane().id, renamed(lane(), typed))
+                    timeline.marks.setRenaming(null)
+                    if (typed !== undefined) project.view.setLane(lane().id, renamed(lane(), typed))
                   }}
                 />
               </Show>

@@ -10,19 +10,19 @@ export function dragKey(timeline: Timeline, press: PointerEvent, { node }: Clip,
   if (press.button !== 0) return
   press.stopPropagation()
   const { project } = timeline
-  project.select(key.source, { toggle: press.shiftKey })
-  const span = project.spans()?.get(node)
-  const scene = project.sceneSpan(node)
-  if (press.shiftKey || !span || !scene || timeline.isLocked(node)) return
+  project.selection.select(key.source, { toggle: press.shiftKey })
+  const span = project.picture.spans()?.get(node)
+  const scene = project.picture.sceneSpan(node)
+  if (press.shiftKey || !span || !scene || timeline.lanes.isLocked(node)) return
   const speed = mediaSpeed(span, scene[1] - scene[0])
   dragKeys(project, press, {
     clip: node,
     keys: () => [key],
-    secondsPerPx: () => speed / timeline.zoom(),
-    hold: () => timeline.holdLanes().release,
+    secondsPerPx: () => speed / timeline.viewport.zoom(),
+    hold: () => timeline.lanes.holdLanes().release,
     click() {
-      const at = project.sceneTimeOfLocal(node, keyTime(key))
-      if (at !== undefined) project.setTime(at)
+      const at = project.picture.sceneTimeOfLocal(node, keyTime(key))
+      if (at !== undefined) project.playback.setTime(at)
     },
   })
 }

@@ -19,28 +19,28 @@ export function KeyRowView(props: { timeline: Timeline; row: KeyRow }) {
   const { clip, track } = row
   const property = String(track.props.property ?? "")
   const keys = createMemo(() => {
-    project.follow(track)
+    project.picture.follow(track)
     return track.childrenOf("keyframe")
   })
-  const sceneTime = (key: SceneNode) => project.sceneTimeOfLocal(clip.node, keyTime(key))
+  const sceneTime = (key: SceneNode) => project.picture.sceneTimeOfLocal(clip.node, keyTime(key))
 
   function go(step: 1 | -1): void {
     const times = keys().flatMap((key) => sceneTime(key) ?? [])
-    const time = neighbourKey(times, project.time(), step)
-    if (time !== undefined) project.setTime(time)
+    const time = neighbourKey(times, project.playhead.time(), step)
+    if (time !== undefined) project.playback.setTime(time)
   }
 
   function toggle(): void {
     const holder = track.parent ?? clip.node
     const plan = planKeyToggle({
-      isLocked: timeline.isLocked(clip.node),
+      isLocked: timeline.lanes.isLocked(clip.node),
       track: track.source,
       keys: keys().map((key) => ({ source: key.source, time: keyTime(key) })),
-      local: round(project.localTime(clip.node)),
-      tolerance: 0.5 / project.fps(),
-      value: project.liveProps(holder)[property],
+      local: round(project.picture.localTime(clip.node)),
+      tolerance: 0.5 / project.picture.fps(),
+      value: project.edits.liveProps(holder)[property],
     })
-    if (plan) void project.edit(plan.edits, undefined, plan.label)
+    if (plan) void project.edits.write(plan.edits, undefined, plan.label)
   }
 
   return (
@@ -52,21 +52,21 @@ export function KeyRowView(props: { timeline: Timeline; row: KeyRow }) {
         <Step icon="chevronRight" title="Next keyframe" press={() => go(1)} />
       </div>
       <div class={styles.lane}>
-        <div class={styles.strip} style={timeline.strip()}>
-          <div class={styles.extent} style={placeOf(timeline, ...timeline.spanOf(clip))} />
+        <div class={styles.strip} style={timeline.viewport.strip()}>
+          <div class={styles.extent} style={placeOf(timeline.viewport, ...timeline.lanes.spanOf(clip))} />
           <For each={keys()}>
             {(key) => {
               const left = () => {
-                project.follow(key)
-                timeline.followClip(clip)
+                project.picture.follow(key)
+                timeline.lanes.followClip(clip)
                 const time = sceneTime(key)
-                return time === undefined ? undefined : timeline.onStrip(time)
+                return time === undefined ? undefined : timeline.viewport.onStrip(time)
               }
               return (
                 <i
                   class={styles.key}
                   hidden={left() === undefined}
-                  data-selected={project.isSelected(key.source) ? "" : undefined}
+                  data-selected={project.selection.isSelected(key.source) ? "" : undefined}
                   data-tip={describe(property, key)}
                   style={{ left: `${left() ?? 0}%` }}
                   on:pointerdown={(event) => dragKey(timeline, event, clip, key)}

@@ -11,18 +11,18 @@ import styles from "./marker-row.module.css"
 export function MarkerRow(props: { timeline: Timeline }) {
   const { timeline } = props
   const { project } = timeline
-  const markers = liveMarkers(project)
+  const markers = liveMarkers(project.picture)
   const shown = () => {
-    const { from, to } = timeline.drawn()
+    const { from, to } = timeline.viewport.drawn()
     return markers().filter(({ time, duration }) => time + duration >= from && time <= to)
   }
-  const place = (time: number) => `${timeline.onStrip(time)}%`
+  const place = (time: number) => `${timeline.viewport.onStrip(time)}%`
 
   function press(event: PointerEvent, { time }: Marker): void {
     if (event.button !== 0) return
     event.stopPropagation()
     scrub(timeline, event)
-    project.setTime(time)
+    project.playback.setTime(time)
   }
 
   return (
@@ -39,7 +39,7 @@ export function MarkerRow(props: { timeline: Timeline }) {
             data-half={half}
             style={{ left: place(time), color: marker.color }}
             on:pointerdown={(event) => press(event, marker)}
-            on:dblclick={() => openMarker(project, marker)}
+            on:dblclick={() => openMarker(project.picture, marker)}
             on:contextmenu={(event) => {
               goToMarker(project, marker)
               openContextMenu(event, markerMenu(project, marker))

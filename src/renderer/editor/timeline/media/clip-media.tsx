@@ -35,7 +35,7 @@ export function ClipMedia(props: ClipMediaProps) {
   /** When somebody else changes the film under a drag, the lanes keep the clips from before until it ends. */
   const isGone = () => {
     const { node } = props.clip
-    return untrack(() => !project.spans()?.get(node))
+    return untrack(() => !project.picture.spans()?.get(node))
   }
 
   /**
@@ -43,7 +43,7 @@ export function ClipMedia(props: ClipMediaProps) {
    * it. While somebody zooms, what was drawn is stretched.
    */
   const strip = createMemo<Strip | undefined>(
-    (last) => (last && (timeline.isZooming() || isGone()) ? last : stripOf(props)),
+    (last) => (last && (timeline.viewport.isZooming() || isGone()) ? last : stripOf(props)),
     undefined,
     { equals: isSame },
   )
@@ -90,19 +90,19 @@ export function ClipMedia(props: ClipMediaProps) {
 function stripOf({ timeline, clip, start, end, bodyH, disabled }: ClipMediaProps) {
   const { project } = timeline
   const { node, side } = clip
-  timeline.followClip(clip)
-  const zoom = timeline.zoom()
+  timeline.lanes.followClip(clip)
+  const zoom = timeline.viewport.zoom()
   const length = round(end - start, 6)
   const clipW = length * zoom
   const isSound = side === "audio"
   const height = Math.round(isSound ? waveformZone(bodyH) : bodyH - NAME_H - 1)
   const isShown = isSound ? clipW > MIN_WAVEFORM_W : !disabled && bodyH > THUMB_MIN_H && clipW > MIN_PICTURES_W
-  const info = timeline.mediaOf(node)
+  const info = timeline.lanes.mediaOf(node)
   const { src } = node.props
   if (!isShown || !info || typeof src !== "string") return undefined
-  const url = untrack(() => project.mount()?.media.resolve(src)?.url)
-  const span = untrack(() => project.spans()?.get(node))
-  const window = timeline.drawn()
+  const url = untrack(() => project.picture.mount()?.media.resolve(src)?.url)
+  const span = untrack(() => project.picture.spans()?.get(node))
+  const window = timeline.viewport.drawn()
   const from = Math.max(0, Math.floor((window.from - start) * zoom))
   const width = Math.min(clipW, Math.ceil((window.to - start) * zoom)) - from
   if (url === undefined || !span || width <= 0) return undefined

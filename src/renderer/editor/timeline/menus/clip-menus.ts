@@ -17,9 +17,9 @@ import { commandGroups } from "./panel-menus"
 /** Picks what is under the pointer, and gives what can be done with it. */
 export function laneContextMenu(timeline: Timeline, event: MouseEvent, lane: Lane): MenuEntry[] {
   const time = pointerTime(timeline, event)
-  const hit = hitAt(lane, time, timeline.zoom())
+  const hit = hitAt(lane, time, timeline.viewport.zoom())
   if (!hit) return selectGap(timeline, lane.id, time) ? commandGroups([["edit.rippleDelete"]]) : []
-  selectIfOther(timeline, hit.clip)
+  selectIfOther(timeline.project.selection, hit.clip)
   return hit.edge ? editPointMenu(timeline, hit.clip, hit.edge) : clipMenu()
 }
 
@@ -35,7 +35,7 @@ function clipMenu(): MenuEntry[] {
 
 /** Each row makes one edit point, to trim from the keyboard. */
 function editPointMenu(timeline: Timeline, { node }: Clip, edge: Edge): MenuEntry[] {
-  const { clips } = timeline.model()
+  const { clips } = timeline.lanes.model()
   const clip = clips.find(({ source }) => source !== undefined && source === node.source)
   if (!clip) return []
   const across = acrossCut(clips, clip, edge)

@@ -2,6 +2,7 @@
 
 import { LANE_TINTS } from "../../lanes/colors"
 import type { Lane } from "../../lanes/tracks"
+import type { ViewState } from "../../project/view/view-state"
 import type { MenuEntry } from "../../ui/menu/entries"
 import { laneHas, toggleKeyRows, toggleLane } from "../heads/lane-actions"
 import type { Timeline } from "../timeline"
@@ -12,7 +13,7 @@ export function laneMenu(timeline: Timeline, lane: Lane): MenuEntry[] {
   const has = (name: Parameters<typeof laneHas>[2]) => laneHas(timeline, lane, name)
   const toggle = (name: Parameters<typeof laneHas>[2]) => () => toggleLane(timeline, lane, name)
   return [
-    { label: "Rename Track", run: () => timeline.setRenaming(lane.id) },
+    { label: "Rename Track", run: () => timeline.marks.setRenaming(lane.id) },
     { label: has("locked") ? "Unlock Track" : "Lock Track", run: toggle("locked") },
     { label: "Sync Lock", checked: has("syncLock"), run: toggle("syncLock") },
     ...(lane.side === "caption"
@@ -25,16 +26,16 @@ export function laneMenu(timeline: Timeline, lane: Lane): MenuEntry[] {
       ? [{ label: "Show Volume Automation", checked: has("automation"), run: toggle("automation") }]
       : []),
     RULE,
-    ...tintMenu(timeline, lane),
+    ...tintMenu(timeline.project.view, lane),
   ]
 }
 
-export function tintMenu({ project }: Timeline, { id }: Lane): MenuEntry[] {
-  const { tint } = project.laneState(id)
+export function tintMenu(view: ViewState, { id }: Lane): MenuEntry[] {
+  const { tint } = view.laneState(id)
   const entry = (label: string, color: string | undefined): MenuEntry => ({
     label,
     checked: tint === color,
-    run: () => project.setLane(id, { tint: color }),
+    run: () => view.setLane(id, { tint: color }),
   })
   return [entry("No Colour", undefined), ...LANE_TINTS.map(({ name, color }) => entry(name, color))]
 }
@@ -49,8 +50,8 @@ export function keyframeMenu(timeline: Timeline, lane: Lane): MenuEntry[] {
     RULE,
     {
       label: "Show Keyframe Rows",
-      checked: timeline.isOpen(lane),
-      disabled: timeline.keyRows(lane).length === 0,
+      checked: timeline.layout.isOpen(lane),
+      disabled: timeline.layout.keyRows(lane).length === 0,
       run: () => toggleKeyRows(timeline, lane),
     },
   ]

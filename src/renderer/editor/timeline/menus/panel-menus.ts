@@ -19,14 +19,14 @@ export function panelMenu(timeline: Timeline): MenuEntry[] {
   return [
     ...(Object.keys(LANE_HEIGHTS) as HeightPreset[]).map((preset) => ({
       label: `${preset} Tracks`,
-      checked: timeline.heightPreset() === preset,
+      checked: timeline.layout.heightPreset() === preset,
       run: () => pickHeightPreset(timeline, preset),
     })),
     ...(zoom.length > 0 ? [{ separator: true as const }, ...zoom] : []),
     { separator: true },
     {
-      label: timeline.minimized() ? "Expand Timeline" : "Collapse Timeline",
-      run: () => timeline.setMinimized(!timeline.minimized()),
+      label: timeline.layout.minimized() ? "Expand Timeline" : "Collapse Timeline",
+      run: () => timeline.layout.setMinimized(!timeline.layout.minimized()),
     },
   ]
 }

@@ -10,7 +10,7 @@ const ROOM_H = 80
 /** How far a drag has come, beside the pointer. */
 export function DragReadout(props: { timeline: Timeline }) {
   return (
-    <Show when={props.timeline.readout()}>
+    <Show when={props.timeline.marks.readout()}>
       {(readout) => (
         <div
           class={styles.readout}

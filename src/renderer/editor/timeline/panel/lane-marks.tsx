@@ -18,7 +18,7 @@ export function LaneMarks(props: { timeline: Timeline; lane: Accessor<Lane> }) {
     return picked?.lane === lane().id ? picked : undefined
   }
   const aimed = () => {
-    const clip = timeline.aimed()
+    const clip = timeline.marks.aimed()
     return clip && lane().clips.includes(clip) ? clip : undefined
   }
   const points = () => {
@@ -30,8 +30,8 @@ export function LaneMarks(props: { timeline: Timeline; lane: Accessor<Lane> }) {
     })
   }
   const hover = () => {
-    const at = timeline.hover()
-    return at?.lane === lane().id && at.tool === usedTool(project) ? at : undefined
+    const at = timeline.marks.hover()
+    return at?.lane === lane().id && at.tool === usedTool(project.tools) ? at : undefined
   }
   const razor = () => hover()?.time
   const grabbed = () => {
@@ -42,14 +42,14 @@ export function LaneMarks(props: { timeline: Timeline; lane: Accessor<Lane> }) {
   return (
     <>
       <Show when={gap()}>
-        {(picked) => <div class={styles.gap} style={placeOf(timeline, picked().start, picked().end)} />}
+        {(picked) => <div class={styles.gap} style={placeOf(timeline.viewport, picked().start, picked().end)} />}
       </Show>
       <Show when={aimed()}>
-        {(clip) => <div class={styles.aimed} style={placeOf(timeline, clip().start, clip().end)} />}
+        {(clip) => <div class={styles.aimed} style={placeOf(timeline.viewport, clip().start, clip().end)} />}
       </Show>
       <For each={points()}>{(point) => <Brackets timeline={timeline} lane={lane()} {...point} />}</For>
       <Show when={razor() !== undefined}>
-        <div class={styles.razor} style={{ left: `${timeline.onStrip(razor()!)}%` }} />
+        <div class={styles.razor} style={{ left: `${timeline.viewport.onStrip(razor()!)}%` }} />
       </Show>
       <Show when={grabbed()} keyed>
         {(point) => <Brackets timeline={timeline} lane={lane()} {...point} isFaint />}
@@ -67,7 +67,7 @@ interface Point {
 /** A roll marks both sides of its cut. */
 function Brackets(props: Point & { timeline: Timeline; lane: Lane; isFaint?: boolean }) {
   const { timeline } = props
-  const time = () => timeline.spanOf(props.clip)[props.edge === "in" ? 0 : 1]
+  const time = () => timeline.lanes.spanOf(props.clip)[props.edge === "in" ? 0 : 1]
   const sides = (): Edge[] => {
     const isBoth = props.kind === "roll" && acrossLane(props.lane.clips, props.clip, props.edge)
     return isBoth ? ["in", "out"] : [props.edge]
@@ -80,7 +80,9 @@ function Brackets(props: Point & { timeline: Timeline; lane: Lane; isFaint?: boo
           data-side={side}
           data-ripple={props.kind === "ripple" ? "" : undefined}
           data-faint={props.isFaint ? "" : undefined}
-          style={{ left: `calc(${timeline.onStrip(time())}% - ${side === "out" ? BRACKET_W + BRACKET_ARM : 0}px)` }}
+          style={{
+            left: `calc(${timeline.viewport.onStrip(time())}% - ${side === "out" ? BRACKET_W + BRACKET_ARM : 0}px)`,
+          }}
         />
       )}
     </For>

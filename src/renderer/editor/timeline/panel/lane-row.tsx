@@ -23,39 +23,39 @@ import styles from "./lane-row.module.css"
 export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
   const { timeline, lane } = props
   const rows = createSlots(
-    () => timeline.openRows(lane()),
+    () => timeline.layout.openRows(lane()),
     ({ key, track }) => `${key} ${track.uid}`,
   )
-  const tint = () => timeline.project.laneState(lane().id).tint
+  const tint = () => timeline.project.view.laneState(lane().id).tint
   return (
-    <div class={styles.lane} style={{ height: `${timeline.laneH(lane())}px` }}>
-      <div class={styles.row} style={{ height: `${timeline.clipH(lane())}px` }}>
+    <div class={styles.lane} style={{ height: `${timeline.layout.laneH(lane())}px` }}>
+      <div class={styles.row} style={{ height: `${timeline.layout.clipH(lane())}px` }}>
         <LaneHead timeline={timeline} lane={lane} />
         <div
           class={styles.clips}
           data-side={lane().side}
           data-locked={laneHas(timeline, lane(), "locked") ? "" : undefined}
           data-tinted={tint() ? "" : undefined}
-          data-edge={timeline.hover()?.lane === lane().id ? timeline.hover()?.edge : undefined}
+          data-edge={timeline.marks.hover()?.lane === lane().id ? timeline.marks.hover()?.edge : undefined}
           style={{ "--tint": tint() }}
           on:pointerdown={(event) => pressInTurn(timeline.project, () => pressLane(timeline, event, lane()))}
           on:pointermove={(event) => hoverLane(timeline, event, lane())}
           on:dblclick={(event) => {
-            const hit = hitAt(lane(), pointerTime(timeline, event), timeline.zoom())
-            if (!hit?.clip.node.source || usedTool(timeline.project) !== "move") return
+            const hit = hitAt(lane(), pointerTime(timeline, event), timeline.viewport.zoom())
+            if (!hit?.clip.node.source || usedTool(timeline.project.tools) !== "move") return
             // Nobody sees what they write on a thin one.
-            if (!isThin(timeline, hit.clip)) timeline.setRenaming(renameKey(hit.clip))
+            if (!isThin(timeline.viewport, hit.clip)) timeline.marks.setRenaming(renameKey(hit.clip))
           }}
           on:contextmenu={(event) => {
             event.preventDefault()
             const items = laneContextMenu(timeline, event, lane())
             if (items.length > 0) openContextMenu(event, items)
           }}
-          on:pointerleave={() => timeline.setHover(null)}
+          on:pointerleave={() => timeline.marks.setHover(null)}
           on:dragover={(event) => dragEffectOver(timeline, event, lane())}
           on:drop={(event) => dropEffect(timeline, event, lane())}
         >
-          <div class={styles.strip} style={timeline.strip()}>
+          <div class={styles.strip} style={timeline.viewport.strip()}>
             <LaneClips timeline={timeline} lane={lane} />
             <LaneMarks timeline={timeline} lane={lane} />
           </div>

@@ -10,10 +10,10 @@ import styles from "./pane.module.css"
 /** The lanes of pictures or of sounds, which scroll by themselves. */
 export function Pane(props: { timeline: Timeline; side: PaneSide }) {
   const { timeline, side } = props
-  const lanes = () => timeline.tracks()[side]
-  const pane = () => timeline.pane(side)
-  const heights = () => lanes().map(timeline.laneH)
-  const newLaneH = () => laneHeight(side, {}, timeline.heightPreset())
+  const lanes = () => timeline.lanes.tracks()[side]
+  const pane = () => timeline.layout.pane(side)
+  const heights = () => lanes().map(timeline.layout.laneH)
+  const newLaneH = () => laneHeight(side, {}, timeline.layout.heightPreset())
   /** Where a lane would begin that there isn't yet. */
   const newLane = () => {
     const { tops, isUp } = pane()
@@ -21,13 +21,13 @@ export function Pane(props: { timeline: Timeline; side: PaneSide }) {
     return isUp ? last - newLaneH() : last + (heights().at(-1) ?? 0)
   }
   const isWanted = () => {
-    const ghost = timeline.ghost()
+    const ghost = timeline.marks.ghost()
     return ghost?.side === side && ghost.clips.some(({ lane }) => lane > lanes().length)
   }
   const isEmpty = () => {
-    const { video, audio } = timeline.tracks()
+    const { video, audio } = timeline.lanes.tracks()
     // A project that is still opening isn't empty.
-    if (side === "audio" || !timeline.project.scene()) return false
+    if (side === "audio" || !timeline.project.picture.scene()) return false
     return [...video, ...audio].every(({ clips }) => clips.length === 0)
   }
   return (
@@ -36,7 +36,7 @@ export function Pane(props: { timeline: Timeline; side: PaneSide }) {
         timeline.refs[side] = element
       }}
       class={styles.pane}
-      style={{ height: `${timeline.sizes()[side]}px` }}
+      style={{ height: `${timeline.layout.sizes()[side]}px` }}
     >
       <Index each={lanes()}>
         {(lane, i) => (
@@ -47,7 +47,7 @@ export function Pane(props: { timeline: Timeline; side: PaneSide }) {
       </Index>
       <Show when={isWanted()}>
         <div class={styles.newLane} style={{ height: `${newLaneH()}px`, transform: `translateY(${newLane()}px)` }}>
-          <div class={styles.strip} style={timeline.strip()}>
+          <div class={styles.strip} style={timeline.viewport.strip()}>
             <GhostClips timeline={timeline} side={side} lane={lanes().length + 1} />
           </div>
         </div>
@@ -57,9 +57,9 @@ export function Pane(props: { timeline: Timeline; side: PaneSide }) {
       </Show>
       <div class={styles.bar}>
         <VerticalBar
-          height={timeline.sizes()[side]}
+          height={timeline.layout.sizes()[side]}
           pane={pane()}
-          onScroll={(scroll) => timeline.setPaneScroll(side, scroll)}
+          onScroll={(scroll) => timeline.layout.setPaneScroll(side, scroll)}
         />
       </div>
     </div>

@@ -24,8 +24,8 @@ export function Stack(props: { timeline: Timeline }) {
   onMount(() => {
     Object.assign(refs, { lanes: overlay, body })
     const observer = new ResizeObserver(() => {
-      timeline.setLaneW(overlay.clientWidth)
-      timeline.setBodyH(body.clientHeight)
+      timeline.viewport.setLaneW(overlay.clientWidth)
+      timeline.layout.setBodyH(body.clientHeight)
     })
     observer.observe(overlay)
     observer.observe(body)
@@ -42,8 +42,8 @@ export function Stack(props: { timeline: Timeline }) {
       on:dragleave={(event) => {
         const { relatedTarget, currentTarget } = event
         if (relatedTarget instanceof Node && currentTarget.contains(relatedTarget)) return
-        timeline.setSnapLine(null)
-        dragEffectOut(timeline, event)
+        timeline.marks.setSnapLine(null)
+        dragEffectOut(timeline.marks, event)
       }}
       on:drop={(event) => dropAssets(timeline, event)}
     >
@@ -54,9 +54,9 @@ export function Stack(props: { timeline: Timeline }) {
         </div>
       </div>
       <div ref={body} class={styles.body}>
-        <Show when={timeline.captionLanes().length > 0}>
+        <Show when={timeline.lanes.captionLanes().length > 0}>
           <div class={styles.captions}>
-            <Index each={timeline.captionLanes().toReversed()}>
+            <Index each={timeline.lanes.captionLanes().toReversed()}>
               {(lane) => <LaneRow timeline={timeline} lane={lane} />}
             </Index>
           </div>
@@ -69,7 +69,7 @@ export function Stack(props: { timeline: Timeline }) {
         />
         <Pane timeline={timeline} side="audio" />
         <MixRow timeline={timeline} />
-        <Show when={timeline.marquee()}>
+        <Show when={timeline.marks.marquee()}>
           {(box) => (
             <div
               class={styles.marquee}

@@ -13,9 +13,9 @@ export function TimeField(props: { timeline: Timeline }) {
 
   function press(event: PointerEvent): void {
     if (event.button !== 0) return
-    const { fps } = project
-    const first = Math.round(project.time() * fps())
-    const goTo = (frame: number) => project.setTime(Math.max(0, frame) / fps())
+    const { fps } = project.picture
+    const first = Math.round(project.playhead.time() * fps())
+    const goTo = (frame: number) => project.playback.setTime(Math.max(0, frame) / fps())
     const drag: Drag = {
       move: ({ clientX, shiftKey }) => goTo(first + Math.trunc((clientX - event.clientX) * (shiftKey ? 10 : 1))),
       drop() {},
@@ -24,28 +24,28 @@ export function TimeField(props: { timeline: Timeline }) {
     dragOrClick(
       event,
       () => drag,
-      () => timeline.setEditingTime(true),
+      () => timeline.marks.setEditingTime(true),
       "x",
     )
   }
 
   return (
     <Show
-      when={timeline.editingTime()}
+      when={timeline.marks.editingTime()}
       fallback={
         <time class={styles.time} data-tip="Drag to scrub, or click to type a time" on:pointerdown={press}>
-          {formatTime(project.time(), timeFormat(), project.fps())}
+          {formatTime(project.playhead.time(), timeFormat(), project.picture.fps())}
         </time>
       }
     >
       <TimecodeField
         class={styles.time}
         label="Timecode"
-        time={project.time()}
-        fps={project.fps()}
+        time={project.playhead.time()}
+        fps={project.picture.fps()}
         format={timeFormat()}
-        onSeek={(time) => project.setTime(time)}
-        onClose={() => timeline.setEditingTime(false)}
+        onSeek={(time) => project.playback.setTime(time)}
+        onClose={() => timeline.marks.setEditingTime(false)}
       />
     </Show>
   )

@@ -12,7 +12,7 @@ import styles from "./timeline-bar.module.css"
 
 /** The time, and how the timeline behaves. */
 export function TimelineBar(props: { timeline: Timeline }) {
-  const hasCaptions = () => props.timeline.tracks().captions.length > 0
+  const hasCaptions = () => props.timeline.lanes.tracks().captions.length > 0
   return (
     <div class={styles.bar}>
       <TimeField timeline={props.timeline} />

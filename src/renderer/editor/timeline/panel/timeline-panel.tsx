@@ -26,45 +26,47 @@ import { TrimMonitor } from "./trim-monitor"
 export function TimelinePanel(props: { project: EditorProject }) {
   const { project } = props
   const timeline = createTimeline(project)
-  project.setTimeline(timeline)
-  onCleanup(() => project.setTimeline(null))
+  const { lanes, viewport, layout, nests } = timeline
+  const { holdView, reveal } = viewport
+  project.timeline.setView({ ...lanes, holdView, reveal, showSelected: layout.showSelected, nests })
+  onCleanup(() => project.timeline.setView(null))
   // Whoever asks for another view of it wants to see it.
-  createEffect(on([bottomTab, metersShown], () => timeline.setMinimized(false), { defer: true }))
+  createEffect(on([bottomTab, metersShown], () => timeline.layout.setMinimized(false), { defer: true }))
 
   return (
     <section
       class={styles.panel}
       aria-label="Timeline"
-      data-tool={usedTool(project)}
+      data-tool={usedTool(project.tools)}
       data-place="timeline"
-      style={{ height: timeline.minimized() ? undefined : `${timeline.height()}px` }}
+      style={{ height: timeline.layout.minimized() ? undefined : `${timeline.layout.height()}px` }}
       // Nothing rescales under a drag.
-      on:pointerdown={{ handleEvent: timeline.holdView, capture: true }}
+      on:pointerdown={{ handleEvent: timeline.viewport.holdView, capture: true }}
       on:wheel={{ handleEvent: (event: WheelEvent) => turnWheel(timeline, event), passive: false }}
     >
-      <Show when={!timeline.minimized()}>
+      <Show when={!timeline.layout.minimized()}>
         <Sash
           axis="y"
           isBehind
           label="Height of the timeline"
-          size={timeline.height()}
+          size={timeline.layout.height()}
           min={LEAST_H}
           max={Math.max(LEAST_H, windowHeight() - MONITOR_ROOM)}
-          onResize={timeline.setHeight}
+          onResize={timeline.layout.setHeight}
         />
       </Show>
       <div class={styles.row}>
         <ToolStrip timeline={timeline} />
         <div class={styles.main} data-part="bottom">
           <TabRow timeline={timeline} />
-          <Show when={!timeline.minimized()}>
+          <Show when={!timeline.layout.minimized()}>
             <Show when={bottomTab() === "timeline"} fallback={<Mixer project={project} mute={laneMute(timeline)} />}>
               <Stack timeline={timeline} />
               <ZoomBar timeline={timeline} />
             </Show>
           </Show>
         </div>
-        <Show when={metersShown() && !timeline.minimized()}>
+        <Show when={metersShown() && !timeline.layout.minimized()}>
           <aside class={styles.meters}>
             <MetersPanel project={project} />
           </aside>
@@ -82,7 +84,7 @@ function TabRow(props: { timeline: Timeline }) {
     <header
       class={styles.tabs}
       on:dblclick={({ target, currentTarget }) => {
-        if (target === currentTarget) timeline.setMinimized(!timeline.minimized())
+        if (target === currentTarget) timeline.layout.setMinimized(!timeline.layout.minimized())
       }}
     >
       <Tab timeline={timeline} tab="timeline">
@@ -96,7 +98,7 @@ function TabRow(props: { timeline: Timeline }) {
       />
       <Tab timeline={timeline} tab="mixer">
         Audio Mixer
-        <Show when={soloLanes(timeline.project.tracksView(), timeline.tracks().audio).size > 0}>
+        <Show when={soloLanes(timeline.project.view.tracks(), timeline.lanes.tracks().audio).size > 0}>
           <i data-tip="A track is soloed: you hear only that track here, and the export is unchanged" />
         </Show>
       </Tab>
@@ -112,7 +114,7 @@ function Tab(props: { timeline: Timeline; tab: BottomTab; children: JSX.Element 
       aria-pressed={bottomTab() === props.tab}
       onClick={() => {
         setBottomTab(props.tab)
-        props.timeline.setMinimized(false)
+        props.timeline.layout.setMinimized(false)
       }}
     >
       {props.children}
@@ -121,7 +123,7 @@ function Tab(props: { timeline: Timeline; tab: BottomTab; children: JSX.Element 
 }
 
 const laneMute = (timeline: Timeline): LaneMute => ({
-  isMuted: (lane) => isMuted(timeline, lane),
-  isFixed: (lane) => !hasSound(lane) || timeline.locked(sounding(lane)),
+  isMuted: (lane) => isMuted(timeline.lanes, lane),
+  isFixed: (lane) => !hasSound(lane) || timeline.lanes.locked(sounding(lane)),
   toggle: (lane) => toggleMute(timeline, lane),
 })

@@ -17,7 +17,7 @@ export function TrimMonitor(props: { timeline: Timeline }) {
     return { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` }
   }
   return (
-    <Show when={timeline.trimView()}>
+    <Show when={timeline.marks.trimView()}>
       {(view) => (
         <div class={styles.monitor} style={place()}>
           <p>{view().title}</p>
@@ -41,7 +41,7 @@ function Frame(props: { timeline: Timeline; frame: TrimFrame }) {
       <figcaption>
         {props.frame.label}
         <Show when={props.frame.file}>
-          <time>{timeText(props.timeline, props.frame.time)}</time>
+          <time>{timeText(props.timeline.project.picture, props.frame.time)}</time>
         </Show>
       </figcaption>
     </figure>

@@ -10,6 +10,7 @@ import { freeLane } from "../../lanes/landing/free-lanes"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import type { Lane } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
+import type { Playhead } from "../../project/playback/playhead"
 import { ask } from "../../ui/dialog/ask"
 import { errText, notify } from "../../ui/toast"
 import { type RecordedSound, startRecording } from "./recorder"
@@ -37,16 +38,16 @@ export async function toggleTake(project: EditorProject, lane: Lane): Promise<vo
     return
   }
   if (recording() !== null) return
-  if (isSwitchedOn(project.tracksView(), lane.id, "locked")) {
+  if (isSwitchedOn(project.view.tracks(), lane.id, "locked")) {
     notify("This track is locked. Unlock it to record onto it.", "error")
     return
   }
-  const scene = project.scene()?.source
+  const scene = project.picture.scene()?.source
   if (!scene) {
     notify("Open a scene first: a take is added to it.", "error")
     return
   }
-  project.pause()
+  project.playback.pause()
   setRecording(lane.id)
   const microphone = await openMicrophone().catch((error) => {
     notify(`Pelmor cannot use a microphone: ${errText(error)}. Check the system's microphone permission.`, "error")
@@ -92,8 +93,8 @@ async function record(microphone: MediaStream, target: Target): Promise<void> {
     void project.main.invoke("project:keep-take", project.id, name, bytes).catch(() => {})
   })
   await Promise.race([recording.heard, new Promise((late) => setTimeout(late, WAIT_MS))])
-  project.play()
-  const [at, playsMs] = [project.time(), performance.now()]
+  project.playback.play()
+  const [at, playsMs] = [project.playhead.time(), performance.now()]
   let heardMs = playsMs
   const end = () => {
     if (stopTake !== end) return
@@ -102,10 +103,10 @@ async function record(microphone: MediaStream, target: Target): Promise<void> {
     setRecording(null)
     heardMs = previewMix.sceneHeardMs(at) ?? playsMs
     recording.stop()
-    project.pause()
+    project.playback.pause()
   }
   stopTake = end
-  const stopWatching = onPlaybackOver(project, at, end)
+  const stopWatching = onPlaybackOver(project.playhead, at, end)
   void recording.ended.then((sound) => {
     // Also when the microphone is pulled out.
     end()
@@ -117,12 +118,12 @@ async function record(microphone: MediaStream, target: Target): Promise<void> {
 }
 
 /** Runs once the scene no longer plays on from `at`. One that has nothing to play yet is recorded in silence. */
-function onPlaybackOver({ playing, time }: EditorProject, at: number, react: () => void): () => void {
-  if (!playing()) return () => {}
+function onPlaybackOver(playhead: Playhead, at: number, react: () => void): () => void {
+  if (!playhead.playing()) return () => {}
   return createRoot((stop) => {
     createEffect(() => {
-      const hasWrapped = time() < at - 0.05
-      if (!playing() || hasWrapped) react()
+      const hasWrapped = playhead.time() < at - 0.05
+      if (!playhead.playing() || hasWrapped) react()
     })
     return stop
   })
@@ -141,26 +142,28 @@ async function finish(
   }
   const earlyS = (heardMs - sound.startMs) / 1000
   // Clips begin on frames: one that came late begins with the next one.
-  const start = at + Math.ceil(Math.max(0, -earlyS) * project.fps()) / project.fps()
+  const start = at + Math.ceil(Math.max(0, -earlyS) * project.picture.fps()) / project.picture.fps()
   const stored = await store(project, sound.file, earlyS + start - at)
   if (!stored) return
   try {
     const { lib, duration } = stored
-    const span = { start: round(project.snap(start)), end: round(start + duration) }
+    const span = { start: round(project.picture.snap(start)), end: round(start + duration) }
     // Afterwards the take itself would be in its way.
     const free = laneFor(project, lane, scene, span)
     const source = pendingAddress()
     const props = { src: lib, ...span, name: lib.slice(lib.lastIndexOf("/") + 1) }
-    const result = await project.edit(
+    const result = await project.edits.write(
       [{ kind: "insert", parent: scene, tag: "audio", props, source }],
       undefined,
       "Record voice-over",
     )
     const audio = result?.ids[source]
     if (!audio || free === undefined) return
-    project.setTracks({ placed: placeNew(project.tracksView().placed, [{ source: audio, asked: { audio: free } }]) })
-    project.select(audio)
-    await project.timeline()?.showSelected()
+    project.view.setTracks({
+      placed: placeNew(project.view.tracks().placed, [{ source: audio, asked: { audio: free } }]),
+    })
+    project.selection.select(audio)
+    await project.timeline.view()?.showSelected()
   } catch (error) {
     notify(`The take was not saved: ${errText(error)}`, "error")
   }
@@ -192,8 +195,8 @@ function laneFor(
   scene: string,
   span: { start: number; end: number },
 ): number | undefined {
-  const timeline = project.timeline()
-  if (!timeline || project.scene()?.source !== scene) return undefined
-  const view = project.tracksView()
+  const timeline = project.timeline.view()
+  if (!timeline || project.picture.scene()?.source !== scene) return undefined
+  const view = project.view.tracks()
   return freeLane(timeline.tracks().audio, n, span, ({ id }) => !isSwitchedOn(view, id, "locked"))
 }

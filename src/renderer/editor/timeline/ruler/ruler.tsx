@@ -18,25 +18,26 @@ import styles from "./ruler.module.css"
 export function Ruler(props: { timeline: Timeline; onMenu: (event: MouseEvent) => void }) {
   const { timeline } = props
   const { project } = timeline
-  const text = (time: number) => formatTime(time, timeFormat(), project.fps())
+  const text = (time: number) => formatTime(time, timeFormat(), project.picture.fps())
 
   const ticks = createMemo(() => {
-    const { from, to } = timeline.drawn()
-    return rulerTicks(from, to, timeline.zoom(), project.fps())
+    const { from, to } = timeline.viewport.drawn()
+    return rulerTicks(from, to, timeline.viewport.zoom(), project.picture.fps())
   })
   const path = createMemo(() =>
     ticks()
       .map(({ frame, isLabelled }) => {
-        const x = Math.round((frame / project.fps() - timeline.drawn().from) * timeline.zoom()) + 0.5
+        const x =
+          Math.round((frame / project.picture.fps() - timeline.viewport.drawn().from) * timeline.viewport.zoom()) + 0.5
         return `M${x} ${TICK_BASE}v-${isLabelled ? TICK_MAJOR_H : TICK_MINOR_H}`
       })
       .join(""),
   )
   const labels = () => {
-    const width = timeline.laneW()
+    const width = timeline.viewport.laneW()
     return ticks().flatMap(({ frame, isLabelled }) => {
-      const time = frame / project.fps()
-      const x = timeline.x(time)
+      const time = frame / project.picture.fps()
+      const x = timeline.viewport.x(time)
       if (!isLabelled || x < 0 || x > width) return []
       const own = text(time)
       const room = labelWidth(own)
@@ -50,8 +51,12 @@ export function Ruler(props: { timeline: Timeline; onMenu: (event: MouseEvent) =
 
   return (
     <div class={styles.ruler} on:pointerdown={press} on:contextmenu={(event) => props.onMenu(event)}>
-      <div class={styles.strip} style={timeline.strip()}>
-        <svg class={styles.ticks} style={{ left: `${timeline.onStrip(timeline.drawn().from)}%` }} aria-hidden="true">
+      <div class={styles.strip} style={timeline.viewport.strip()}>
+        <svg
+          class={styles.ticks}
+          style={{ left: `${timeline.viewport.onStrip(timeline.viewport.drawn().from)}%` }}
+          aria-hidden="true"
+        >
           <path d={path()} />
         </svg>
         <WorkArea timeline={timeline} text={text} />
@@ -73,17 +78,17 @@ function WorkArea(props: { timeline: Timeline; text: (time: number) => string })
   const { timeline, text } = props
   const { project } = timeline
   const isSet = () => {
-    const scene = project.scene()
+    const scene = project.picture.scene()
     if (!scene) return false
-    project.follow(scene)
+    project.picture.follow(scene)
     return Boolean(scene.props.workarea)
   }
   const width = () => {
-    const [start, end] = project.workarea()
-    return Math.max(2, (end - start) * timeline.zoom())
+    const [start, end] = project.picture.workarea()
+    return Math.max(2, (end - start) * timeline.viewport.zoom())
   }
   const tip = () => {
-    const [start, end] = project.workarea()
+    const [start, end] = project.picture.workarea()
     return [
       "Work Area Bar: drag to move, drag an end to trim, double-click to clear",
       `Start: ${text(start)}`,
@@ -103,7 +108,7 @@ function WorkArea(props: { timeline: Timeline; text: (time: number) => string })
       class={styles.workArea}
       data-set={isSet() ? "" : undefined}
       data-tip={tip()}
-      style={placeOf(timeline, ...project.workarea())}
+      style={placeOf(timeline.viewport, ...project.picture.workarea())}
       on:pointerdown={(event) => {
         if (event.button !== 0) return
         event.stopPropagation()
@@ -114,7 +119,7 @@ function WorkArea(props: { timeline: Timeline; text: (time: number) => string })
       }}
       on:dblclick={(event) => {
         event.stopPropagation()
-        clearWorkArea(timeline)
+        clearWorkArea(timeline.project)
       }}
     />
   )
@@ -124,15 +129,15 @@ function RenderBar(props: { timeline: Timeline }) {
   const { timeline } = props
   const { project } = timeline
   const spans = createMemo(() => {
-    const { from, to } = timeline.drawn()
-    const [start, end] = [Math.max(0, from), Math.min(project.duration(), to)]
+    const { from, to } = timeline.viewport.drawn()
+    const [start, end] = [Math.max(0, from), Math.min(project.picture.duration(), to)]
     if (end <= start) return []
-    const { captions, video, audio } = timeline.tracks()
+    const { captions, video, audio } = timeline.lanes.tracks()
     const clips = [...captions, ...video, ...audio].flatMap((lane) => clipsBetween(lane.clips, start, end))
     const playing = clips
       .filter(({ node, owner }) => !node.props.hidden && !owner.props.hidden)
       .map(({ start, end }) => [start, end] as const)
-    const dropped = project.droppedRanges().filter((range) => range[0] < end && range[1] > start)
+    const dropped = project.playback.droppedRanges().filter((range) => range[0] < end && range[1] > start)
     return renderBar(playing, dropped, start, end)
   })
   return (
@@ -142,7 +147,7 @@ function RenderBar(props: { timeline: Timeline }) {
           class={styles.rendered}
           data-state={span().state}
           data-tip={BAR_LEGENDS[span().state]}
-          style={placeOf(timeline, span().start, span().end)}
+          style={placeOf(timeline.viewport, span().start, span().end)}
         />
       )}
     </Index>

@@ -12,39 +12,39 @@ const MIN_VIEW = 0.05
 /** Scrolls by its thumb, and zooms by the thumb's ends. */
 export function ZoomBar(props: { timeline: Timeline }) {
   const { timeline } = props
-  const { laneW, zoom, scroll, setScroll, setZoom, project } = timeline
+  const { project, viewport } = timeline
   const [isHeld, setIsHeld] = createSignal(false)
-  const seen = () => laneW() / zoom()
-  const whole = () => Math.max(project.duration(), scroll() + seen(), 0.001)
+  const seen = () => viewport.laneW() / viewport.zoom()
+  const whole = () => Math.max(project.picture.duration(), viewport.scroll() + seen(), 0.001)
   const range = () => Math.max(0, whole() - seen())
-  const thumb = () => zoomThumb(laneW(), whole(), seen(), scroll())
+  const thumb = () => zoomThumb(viewport.laneW(), whole(), seen(), viewport.scroll())
 
   function press(event: PointerEvent, part: "thumb" | "start" | "end" | "track"): void {
     if (event.button !== 0) return
     event.stopPropagation()
-    const before = { zoom: zoom(), scroll: scroll() }
-    if (part === "track") setScroll(jumpTo(thumb(), laneX(timeline, event), range()))
-    const [start, end] = [scroll(), scroll() + seen()]
+    const before = { zoom: viewport.zoom(), scroll: viewport.scroll() }
+    if (part === "track") viewport.setScroll(jumpTo(thumb(), laneX(timeline, event), range()))
+    const [start, end] = [viewport.scroll(), viewport.scroll() + seen()]
     const [all, most, { perPx }] = [whole(), range(), thumb()]
     setIsHeld(true)
     track(
       ({ clientX }) => {
         const dx = clientX - event.clientX
         if (part === "thumb" || part === "track") {
-          setScroll(clamp(start + dx * perPx, 0, most))
+          viewport.setScroll(clamp(start + dx * perPx, 0, most))
           return
         }
-        const by = (dx / laneW()) * all
+        const by = (dx / viewport.laneW()) * all
         const from = part === "start" ? clamp(start + by, 0, Math.max(0, end - MIN_VIEW)) : start
         const to = part === "end" ? Math.max(start + MIN_VIEW, end + by) : end
-        setZoom(laneW() / (to - from))
-        setScroll(from)
+        viewport.setZoom(viewport.laneW() / (to - from))
+        viewport.setScroll(from)
       },
       () => setIsHeld(false),
       () => {
         setIsHeld(false)
-        setZoom(before.zoom)
-        setScroll(before.scroll)
+        viewport.setZoom(before.zoom)
+        viewport.setScroll(before.scroll)
       },
     )
   }

@@ -18,13 +18,13 @@ export interface ClipNotes {
 
 export function createClipNotes(project: EditorProject, { tracks, model }: SceneLanes): ClipNotes {
   const duplicates = createMemo(() => {
-    if (!project.tracksView().duplicates) return undefined
+    if (!project.view.tracks().duplicates) return undefined
     const clips = tracks().video.flatMap((lane) => lane.clips.flatMap((clip) => mediaClip(clip) ?? []))
-    return duplicateFrames(clips, project.fps(), DUPLICATE_COLORS.length)
+    return duplicateFrames(clips, project.picture.fps(), DUPLICATE_COLORS.length)
   })
 
   function mediaClip({ node, start, end }: Clip): MediaClip<SceneNode> | undefined {
-    const span = untrack(() => project.spans()?.get(node))
+    const span = untrack(() => project.picture.spans()?.get(node))
     const { src } = node.props
     if (node.tag !== "video" || typeof src !== "string" || !span) return undefined
     return { key: node, src, start, end, sourceIn: span.sourceIn, rate: mediaSpeed(span, end - start) }
@@ -36,7 +36,7 @@ export function createClipNotes(project: EditorProject, { tracks, model }: Scene
     if (!tracks().video.some(({ clips }) => clips.some(isMuted))) return undefined
     const { clips, fps } = model()
     const asked = clips.map((clip) => {
-      const props = clip.source === undefined ? undefined : project.node(clip.source)?.props
+      const props = clip.source === undefined ? undefined : project.picture.node(clip.source)?.props
       return { ...clip, src: props?.src, muted: Boolean(props?.muted) }
     })
     return syncOffsets(asked, fps)

@@ -3,7 +3,7 @@ import type { SourceFile } from "../../../host/media/sources"
 import type { Edge } from "../../cuts/clips/timed"
 import type { Tool, TrimKind } from "../../lanes/tools"
 import type { Clip, Side } from "../../lanes/tracks"
-import type { EditorProject } from "../../project/editor-project"
+import type { Selection } from "../../project/selection/selection"
 
 /** What a press at the pointer would take hold of. */
 export interface Hover {
@@ -83,7 +83,7 @@ export interface Marks {
   setHeadLane(lane: string | null): void
 }
 
-export function createMarks({ sel }: Pick<EditorProject, "sel">): Marks {
+export function createMarks(selection: Selection): Marks {
   const [snapLine, setSnapLine] = createMark<number | null>(null)
   const [marquee, setMarquee] = createMark<Box | null>(null)
   const [ghost, setGhost] = createMark<Ghost | null>(null)
@@ -94,7 +94,7 @@ export function createMarks({ sel }: Pick<EditorProject, "sel">): Marks {
   const [renaming, setRenaming] = createMark<string | null>(null)
   const [editingTime, setEditingTime] = createMark(false)
   const [headLane, setHeadLane] = createMark<string | null>(null)
-  createEffect(on(sel, () => setHeadLane(null), { defer: true }))
+  createEffect(on(selection.sources, () => setHeadLane(null), { defer: true }))
 
   return {
     ...{ snapLine, setSnapLine, marquee, setMarquee, ghost, setGhost, aimed, setAimed, hover, setHover },

@@ -67,22 +67,21 @@ const NO_LANES: Tracks = {
 }
 
 export function createSceneLanes(project: EditorProject): SceneLanes {
-  const laneMemory = project.lanes.memory
-  const { tracksView, scene, mount, fps } = project
+  const laneMemory = project.timeline.lanes.memory
   const [hold, setHold] = createSignal<LaneHold | null>(null)
   const [followSwitches, setSwitched] = createSignal(undefined, { equals: false })
   const [reach, setReach] = createSignal(0)
   const isHeld = createMemo(() => hold() !== null)
 
   const facts = createSteady(() => {
-    project.timing()
-    const shown = mount()
+    project.picture.timing()
+    const shown = project.picture.mount()
     return shown && `${shown.world.root.uid} ${shown.media.version}`
   })
   const mediaOf = (node: SceneNode) => {
     const { src } = node.props
     facts()
-    return typeof src === "string" ? untrack(mount)?.media.info(src) : undefined
+    return typeof src === "string" ? untrack(project.picture.mount)?.media.info(src) : undefined
   }
 
   function hasAudio(node: SceneNode): boolean {
@@ -92,31 +91,31 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     return node.tag === "video" && laneMemory.hints().audio?.[node.source ?? ""] !== undefined
   }
 
-  const placed = createMemo(() => tracksView().placed)
+  const placed = createMemo(() => project.view.tracks().placed)
   const past = new PastLanes()
 
   /** What the lanes were read from. A drag that came to nothing leaves them as they are. */
   let read: readonly unknown[] = []
   const tracks = createMemo((last: Tracks) => {
     if (isHeld()) return last
-    const shown = scene()
+    const shown = project.picture.scene()
     const asked = placed()
-    const from = [project.timing(), project.shape(), shown, asked]
+    const from = [project.picture.timing(), project.picture.shape(), shown, asked]
     if (from.every((each, i) => each === read[i])) return last
     read = from
     return untrack(() => derive(shown, asked, last))
   }, NO_LANES)
 
   function derive(shown: SceneNode | undefined, asked: ReturnType<typeof placed>, last: Tracks): Tracks {
-    if (!shown || !project.spans()) return NO_LANES
+    if (!shown || !project.picture.spans()) return NO_LANES
     const { source } = shown
-    if (source) project.lanes.seed(source)
+    if (source) project.timeline.lanes.seed(source)
     let isReading = false
     const reader = {
       span(node: SceneNode) {
         // Until it is measured where they belong, synced clips lie upon each other.
-        if (node.props.syncTo != null && project.spans()?.get(node)?.pending) isReading = true
-        return project.sceneSpan(node)
+        if (node.props.syncTo != null && project.picture.spans()?.get(node)?.pending) isReading = true
+        return project.picture.sceneSpan(node)
       },
       hasAudio(node: SceneNode) {
         if (node.tag === "video" && !mediaOf(node)) isReading = true
@@ -136,22 +135,22 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
       laneMemory.homes = derived.homes
       past.note(derived, asked)
     }
-    if (source && !isReading) project.lanes.keep(source, derived.lanes)
+    if (source && !isReading) project.timeline.lanes.keep(source, derived.lanes)
     return keepClips(last, derived)
   }
 
-  const locked = createMemo(() => lockedOwners(tracks(), tracksView()))
+  const locked = createMemo(() => lockedOwners(tracks(), project.view.tracks()))
 
   let known: { tracks: Tracks; view: unknown; spans: unknown; ctx: Ctx } | undefined
 
   function model(): Ctx {
-    const view = tracksView()
-    const spans = project.spans()
+    const view = project.view.tracks()
+    const spans = project.picture.spans()
     if (known?.tracks === tracks() && known.view === view && known.spans === spans) return known.ctx
     const clips = timedClips(tracks(), view, { span: (node) => spans?.get(node), media: mediaOf })
     const ctx: Ctx = {
       clips,
-      fps: fps(),
+      fps: project.picture.fps(),
       synced: (lane) => isSwitchedOn(view, lane, "syncLock") && !isSwitchedOn(view, lane, "locked"),
       targeted: (lane) => isSwitchedOn(view, lane, "target"),
     }
@@ -171,7 +170,7 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
       },
       async releaseWith(written) {
         // The picture comes first. Until it is on screen, the clips stand as they were dropped.
-        const stopWaiting = project.onMounted(() => {
+        const stopWaiting = project.build.onMounted(() => {
           requestAnimationFrame(() => setTimeout(own.release))
           setTimeout(own.release, NO_FRAME_MS)
         })
@@ -191,9 +190,9 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
   }
 
   function followClip({ node, owner }: Pick<Clip, "node" | "owner">): void {
-    project.follow(node)
-    if (owner !== node) project.follow(owner)
-    if (node instanceof CutPart) project.follow(node.cut)
+    project.picture.follow(node)
+    if (owner !== node) project.picture.follow(owner)
+    if (node instanceof CutPart) project.picture.follow(node.cut)
   }
 
   return {
@@ -204,10 +203,10 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
       const { node } = clip
       followClip(clip)
       // What another clip times moves without a change of its own.
-      if (node.tag === "captions" || node.props.syncTo != null) project.timing()
-      return untrack(() => project.sceneSpan(node)) ?? [clip.start, clip.end]
+      if (node.tag === "captions" || node.props.syncTo != null) project.picture.timing()
+      return untrack(() => project.picture.sceneSpan(node)) ?? [clip.start, clip.end]
     },
-    fps: createSteady(fps),
+    fps: createSteady(project.picture.fps),
     mediaOf,
     hasAudio,
     locked: (nodes) => holdsAny(locked(), nodes),

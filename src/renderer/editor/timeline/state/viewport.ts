@@ -65,9 +65,11 @@ const STEP_PX = 128
 
 const SETTLE_MS = 200
 
-type Parts = Pick<EditorProject, "duration" | "scene" | "time" | "playing" | "place">
+type Parts = Pick<EditorProject, "picture" | "playhead" | "workplace">
 
-export function createViewport({ duration, scene, time, playing, place }: Parts, before?: View): Viewport {
+export function createViewport({ picture, playhead, workplace }: Parts, before?: View): Viewport {
+  const { duration, scene } = picture
+  const { time, playing } = playhead
   let shown = untrack(scene)?.source
   const kept = before?.scene === shown ? before : undefined
   const [zoom, moveZoom] = createSignal(kept?.zoom ?? FIRST_ZOOM)
@@ -118,7 +120,7 @@ export function createViewport({ duration, scene, time, playing, place }: Parts,
       time,
       (now, before = now) => {
         // Under a pointer that moves clips or the playhead nothing may scroll away.
-        if (isPointerHeld() && place() === "timeline") return
+        if (isPointerHeld() && workplace.place() === "timeline") return
         // Behind the Export page it stays where it was.
         if (laneW() === 0) return
         const seen = laneW() / zoom()

@@ -10,8 +10,8 @@ export const TOOL_COMMANDS = projectCommands(
     icon,
     menu: "Tools",
     edits: "tools",
-    isChecked: ({ tool }) => tool() === id,
-    run: ({ setTool }) => setTool(id),
+    isChecked: ({ tools }) => tools.tool() === id,
+    run: ({ tools }) => tools.setTool(id),
   })),
 )
 

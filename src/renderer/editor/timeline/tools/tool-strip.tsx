@@ -27,13 +27,13 @@ export function ToolStrip(props: { timeline: Timeline }) {
     onCleanup(() => observer.disconnect())
   })
   const width = () => {
-    const columns = timeline.minimized() ? 1 : toolColumns(height())
+    const columns = timeline.layout.minimized() ? 1 : toolColumns(height())
     return TOOLS_W + (columns - 1) * (TOOL_SIZE + TOOL_GAP)
   }
   return (
     <div ref={strip} class={styles.strip} role="toolbar" aria-label="Tools" style={{ width: `${width()}px` }}>
       {/* They would keep a closed timeline as high as they are. */}
-      <Show when={!timeline.minimized()}>
+      <Show when={!timeline.layout.minimized()}>
         <For each={TOOL_GROUPS}>{(group) => <GroupButton timeline={timeline} group={group} />}</For>
       </Show>
     </div>
@@ -42,7 +42,7 @@ export function ToolStrip(props: { timeline: Timeline }) {
 
 function GroupButton(props: { timeline: Timeline; group: readonly Tool[] }) {
   const { group } = props
-  const current = () => props.timeline.project.tool() as Tool
+  const current = () => props.timeline.project.tools.tool() as Tool
   const shown = () => toolDef(groupTool(group, current()))
   const [isOpen, setIsOpen] = createSignal(false)
   let button!: HTMLButtonElement

@@ -1,6 +1,5 @@
 import type { Tool } from "../../lanes/tools"
-import type { EditorProject } from "../../project/editor-project"
+import type { Tools } from "../../project/selection/tools"
 
 /** The tool that a press uses: the hand, for as long as Space is held. */
-export const usedTool = ({ spaceHand, tool }: Pick<EditorProject, "spaceHand" | "tool">): Tool =>
-  spaceHand() ? "hand" : (tool() as Tool)
+export const usedTool = (tools: Tools): Tool => (tools.spaceHand() ? "hand" : (tools.tool() as Tool))

@@ -78,25 +78,25 @@ function WaitingForYou() {
 function ProjectStatus(props: { project: EditorProject }) {
   const { project } = props
   const size = () => {
-    const scene = project.scene()
+    const scene = project.picture.scene()
     if (!scene) return undefined
-    project.follow(scene)
+    project.picture.follow(scene)
     const { width, height } = frameSize(scene)
     return `${width} × ${height}`
   }
-  const lastStep = () => project.undoState().last
+  const lastStep = () => project.edits.undoState().last
   return (
     <>
       <button
         type="button"
         class={styles.problems}
-        aria-label={project.compileError() ? "The source has a mistake" : "The source compiles"}
-        data-wrong={project.compileError() ? "" : undefined}
-        data-tip={project.compileError() ?? "The source compiles"}
+        aria-label={project.build.compileError() ? "The source has a mistake" : "The source compiles"}
+        data-wrong={project.build.compileError() ? "" : undefined}
+        data-tip={project.build.compileError() ?? "The source compiles"}
         onClick={() => showPanel("left", "files")}
       >
         <Icon name="error" size={14} />
-        {project.compileError() ? 1 : 0}
+        {project.build.compileError() ? 1 : 0}
       </button>
       <Hint project={project} />
       <Show when={lastStep()}>
@@ -104,7 +104,7 @@ function ProjectStatus(props: { project: EditorProject }) {
       </Show>
       <Show when={size()}>
         <span>{size()}</span>
-        <span>{fpsLabel(project.fps())} fps</span>
+        <span>{fpsLabel(project.picture.fps())} fps</span>
       </Show>
     </>
   )
@@ -132,8 +132,8 @@ function Hint(props: { project: EditorProject }) {
   }
   const sentence = () =>
     statusHint({
-      tool: props.project.tool(),
-      spaceHand: props.project.spaceHand(),
+      tool: props.project.tools.tool(),
+      spaceHand: props.project.tools.spaceHand(),
       held: held(),
       isSnapping: display("snap"),
       place: place(),

@@ -70,8 +70,8 @@ export function TitleBar() {
                 <CommandButton command="view.sidebar" />
                 <CommandButton command="view.right" />
                 <span class={styles.rule} />
-                <CommandButton command="edit.undo" tip={historyTip("Undo", project().undoState().undoLabel)} />
-                <CommandButton command="edit.redo" tip={historyTip("Redo", project().undoState().redoLabel)} />
+                <CommandButton command="edit.undo" tip={historyTip("Undo", project().edits.undoState().undoLabel)} />
+                <CommandButton command="edit.redo" tip={historyTip("Redo", project().edits.undoState().redoLabel)} />
                 <span class={styles.rule} />
                 <Button
                   kind="quiet"

@@ -3,6 +3,7 @@ import { leftPanel, setLeftPanel, showPanel } from "../../layout/shell"
 import { openFileOf } from "../../panels/code/open-file"
 import type { EditorProject } from "../../project/editor-project"
 import { projectFiles } from "../../project/files"
+import type { Picture } from "../../project/picture/picture"
 import { createStored } from "../../ui/stored"
 
 /** What a film that began with a topic is to be about. */
@@ -12,10 +13,10 @@ export const hasBrief = (project: EditorProject) => projectFiles(project).has(BR
 
 export const openBrief = (project: EditorProject) => openFileOf(project).open(BRIEF_FILE)
 
-export function isEmptyFilm({ scene, follow }: EditorProject): boolean {
-  const shown = scene()
+export function isEmptyFilm(picture: Picture): boolean {
+  const shown = picture.scene()
   if (!shown) return true
-  follow(shown)
+  picture.follow(shown)
   return shown.nodeChildren().length === 0
 }
 
@@ -24,10 +25,10 @@ export function showBriefOnce(project: EditorProject): void {
   const isFlag = (value: unknown): value is boolean => typeof value === "boolean"
   const [wasShown, setShown] = createStored(`pelmor:brief-shown:${project.id}`, false, isFlag)
   createEffect(() => {
-    if (wasShown() || !hasBrief(project) || !project.mount()) return
+    if (wasShown() || !hasBrief(project) || !project.picture.mount()) return
     setShown(true)
     untrack(() => {
-      if (!isEmptyFilm(project)) return
+      if (!isEmptyFilm(project.picture)) return
       const before = leftPanel()
       showPanel("left", "script")
       // Most films have no script.

@@ -16,7 +16,7 @@ export function Middle(props: { project: EditorProject }) {
     <div class={styles.middle}>
       <TabRow project={project} />
       <Show when={open.isInFront() && open.file()} keyed fallback={<Program project={project} />}>
-        {(file) => <CodeEditor file={file} error={project.compileError()} />}
+        {(file) => <CodeEditor file={file} error={project.build.compileError()} />}
       </Show>
       <Jobs project={project} />
     </div>
@@ -27,8 +27,8 @@ function TabRow({ project }: { project: EditorProject }) {
   const open = openFileOf(project)
 
   function sceneName(): string {
-    const scene = project.scene()
-    if (scene) project.follow(scene)
+    const scene = project.picture.scene()
+    if (scene) project.picture.follow(scene)
     return String(scene?.props.name || "Program")
   }
 

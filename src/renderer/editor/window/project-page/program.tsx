@@ -5,6 +5,7 @@ import { Canvas } from "../../monitor/canvas/canvas"
 import { ErrorBanner } from "../../monitor/canvas/error-banner"
 import { Transport } from "../../monitor/transport"
 import type { EditorProject } from "../../project/editor-project"
+import type { Build } from "../../project/picture/build"
 import { Button } from "../../ui/buttons/button"
 import { Empty } from "../../ui/notices/empty"
 import { hasBrief, isEmptyFilm, openBrief } from "./brief"
@@ -18,15 +19,15 @@ export function Program(props: { project: EditorProject }) {
       <div class={styles.stage}>
         <Canvas project={project} />
         <Switch>
-          <Match when={!project.mount() && !problem(project)}>
+          <Match when={!project.picture.mount() && !problem(project.build)}>
             <div class={`${styles.message} ${styles.opening}`}>
               <Empty>Opening …</Empty>
             </div>
           </Match>
-          <Match when={project.mount() && isEmptyFilm(project)}>
+          <Match when={project.picture.mount() && isEmptyFilm(project.picture)}>
             <div class={styles.message} style={{ "padding-inline": besideFrame(project) }}>
               <Empty
-                title={project.scene() ? "This scene is empty." : "This project has no scene."}
+                title={project.picture.scene() ? "This scene is empty." : "This project has no scene."}
                 action={<FirstSteps project={project} />}
               >
                 Drop media here, draw or type on the picture, or write its code, in the Code panel or in any editor.
@@ -34,8 +35,8 @@ export function Program(props: { project: EditorProject }) {
             </div>
           </Match>
         </Switch>
-        <Show when={problem(project)}>
-          {(shown) => <ErrorBanner {...shown()} isStillShowing={project.mount() !== null} />}
+        <Show when={problem(project.build)}>
+          {(shown) => <ErrorBanner {...shown()} isStillShowing={project.picture.mount() !== null} />}
         </Show>
       </div>
       <Transport project={project} />
@@ -57,15 +58,15 @@ function FirstSteps(props: { project: EditorProject }) {
   )
 }
 
-function problem({ compileError, renderError }: EditorProject): { title: string; error: string } | undefined {
-  const [compiling, running] = [compileError(), renderError()]
+function problem(build: Build): { title: string; error: string } | undefined {
+  const [compiling, running] = [build.compileError(), build.renderError()]
   if (compiling) return { title: "This composition did not compile.", error: compiling }
   return running ? { title: "This composition stops with an error.", error: running } : undefined
 }
 
 /** Words on the frame of a vertical film stay within it. */
-function besideFrame({ canvas, scene }: EditorProject): string | undefined {
-  const frame = canvas()?.bounds(scene()?.source ?? "")
+function besideFrame({ canvas, picture }: EditorProject): string | undefined {
+  const frame = canvas()?.bounds(picture.scene()?.source ?? "")
   const width = frame && frame.w / devicePixelRatio
   return width && width > LEAST_WORDS_PX ? `calc(50% - ${width / 2}px)` : undefined
 }

@@ -30,6 +30,7 @@ import { SourcePanel } from "../../monitor/source/panel/source-panel"
 import { sourceVisible } from "../../monitor/source/source-monitor"
 import { MarkerDialog } from "../../panels/markers/marker-dialog"
 import type { EditorProject } from "../../project/editor-project"
+import type { Workplace } from "../../project/selection/workplace"
 import { TimelinePanel } from "../../timeline/panel/timeline-panel"
 import { recoverTakes } from "../../timeline/recording/take"
 import { Sash } from "../../ui/sash"
@@ -43,10 +44,10 @@ import styles from "./project-page.module.css"
 import { SideTabs } from "./side-tabs"
 
 /** Keys are about what was pressed last, before the part that is pressed answers. */
-function followPresses({ workAt }: EditorProject): void {
+function followPresses(workplace: Workplace): void {
   const press = ({ target }: PointerEvent) => {
     const place = placeOf(target)
-    if (place) workAt(place)
+    if (place) workplace.workAt(place)
   }
   addEventListener("pointerdown", press, { capture: true })
   onCleanup(() => removeEventListener("pointerdown", press, { capture: true }))
@@ -56,13 +57,13 @@ function followPresses({ workAt }: EditorProject): void {
 export function ProjectPage(props: { project: EditorProject }) {
   const { project } = props
   onCleanup(installKeymap(project))
-  followPresses(project)
+  followPresses(project.workplace)
   keepPanelsInWindow()
   followProject(project)
   showBriefOnce(project)
   void recoverTakes(project)
   onCleanup(() => {
-    project.pause()
+    project.playback.pause()
     setCover(null)
   })
 

@@ -35,7 +35,7 @@ export function Details(props: { project: EditorProject; scene: string; form: Yo
   const descriptionBytes = () => new TextEncoder().encode(draft().description).length
 
   function suggest(): void {
-    const named = sceneInWords(props.scene, project.scene()?.props.name)
+    const named = sceneInWords(props.scene, project.picture.scene()?.props.name)
     askAgent(
       project.id,
       `Suggest a YouTube title, description and tags for the scene ${named}. Base them on what the video says and shows: read its transcript and look at captures of it. Write them in the language of the video with publish_draft. Do not publish, export or change the edit: I will review the details in the Export page and publish myself.`,

@@ -12,7 +12,8 @@ import {
   type Schedule,
   scheduleLabel,
 } from "../../../../../shared/publish/schedule"
-import type { EditorProject } from "../../../project/editor-project"
+import type { Main } from "../../../project/main"
+import type { Picture } from "../../../project/picture/picture"
 import { ask } from "../../../ui/dialog/ask"
 import { errText } from "../../../ui/toast"
 
@@ -29,9 +30,9 @@ export interface PublishDate {
 
 interface DateParts {
   id: string
-  main: EditorProject["main"]
+  main: Main
   /** Where all scenes of the project are. */
-  mount: EditorProject["mount"]
+  picture: Picture
   scene: string
   draft(): YouTubeDraft
   change(patch: Partial<YouTubeDraft>): void
@@ -40,7 +41,7 @@ interface DateParts {
   fail(sentence: string): void
 }
 
-export function createPublishDate({ id, main, mount, scene, draft, change, onChange, fail }: DateParts) {
+export function createPublishDate({ id, main, picture, scene, draft, change, onChange, fail }: DateParts) {
   const [plan, setPlan] = createSignal<Partial<Answered<"publish:schedule">> & { plan: Plan }>({ plan: {} })
   const load = () => main.invoke("publish:schedule", id, scene).then(setPlan, () => {})
   const schedule = () => resolveSchedule(draft(), plan().plan, plan().publishTime)
@@ -57,7 +58,8 @@ export function createPublishDate({ id, main, mount, scene, draft, change, onCha
     }))
     onChange()
     try {
-      const scenes = mount()
+      const scenes = picture
+        .mount()
         ?.world.scenes()
         .flatMap((scene) => scene.id ?? [])
       await main.invoke("publish:set-schedule", id, publishAt, remember ? time : undefined, reopen, scene, scenes)

@@ -9,7 +9,6 @@ import { type Credit, creditProblems, missingCredits, withCredits } from "../../
 import type { PublishRecord } from "../../../../../shared/publish/job"
 import { scheduleLabel, waitingVideo } from "../../../../../shared/publish/schedule"
 import type { EditorProject } from "../../../project/editor-project"
-import type { Main } from "../../../project/main"
 import { ask } from "../../../ui/dialog/ask"
 import { errText, notify } from "../../../ui/toast"
 import type { ExportForm } from "../../form/export-form"
@@ -56,14 +55,10 @@ export const savePublishForms = () => Promise.all(kept.all().map((form) => form.
 export const youtubeFormOf = (project: EditorProject, scene: string): YouTubeForm =>
   kept(project, scene, () => createRoot(() => createYouTubeForm(project, scene)))
 
-interface FormProject {
-  id: string
-  main: Main
-  /** Where all its scenes are. */
-  mount: EditorProject["mount"]
-}
-
-export function createYouTubeForm({ id, main, mount }: FormProject, scene: string): YouTubeForm {
+export function createYouTubeForm(
+  { id, main, picture }: Pick<EditorProject, "id" | "main" | "picture">,
+  scene: string,
+): YouTubeForm {
   const [thumbnail, setThumbnail] = createSignal<string | null>(null)
   const [thumbnailProblems, setThumbnailProblems] = createSignal<readonly Problem[]>([])
   const [isStarting, setStarting] = createSignal(false)
@@ -94,7 +89,7 @@ export function createYouTubeForm({ id, main, mount }: FormProject, scene: strin
   const { draft, change, save } = text
   const film = createFilmSource(id, main, scene, clearError)
   const date = createPublishDate({
-    ...{ id, main, mount, scene, draft, change, onChange: () => noteChange(["publishAt"]), fail: setError },
+    ...{ id, main, picture, scene, draft, change, onChange: () => noteChange(["publishAt"]), fail: setError },
   })
   const { schedule } = date
   const waiting = (now = Date.now()) => waitingVideo(records(), now, scene)

@@ -35,7 +35,7 @@ export function YouTubePanel(props: { project: EditorProject; scene: string; exp
   const { project, scene, exporting } = props
   const form = youtubeFormOf(project, scene)
   const social = publishing(project.main)
-  const facts = createSceneFacts(project)
+  const facts = createSceneFacts(project.picture)
   const [now, setNow] = createSignal(Date.now())
   // A waiting video whose time passes stops waiting.
   const ticking = setInterval(() => setNow(Date.now()), CLOCK_MS)
@@ -172,7 +172,7 @@ function VideoSource(props: { project: EditorProject; scene: string; form: YouTu
     return source.kind === "file" ? source.path : undefined
   }
   const files = () => {
-    const done = exportJobs(project)
+    const done = exportJobs(project.main)
       .of(project)
       .filter((job) => job.state === "done" && job.scene === props.scene && !job.offline?.length)
     const paths = new Set([...(chosen() ? [chosen()!] : []), ...done.map(({ path }) => path)])

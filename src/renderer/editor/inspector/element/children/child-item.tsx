@@ -29,7 +29,7 @@ export function ChildItem(props: {
           class={styles.name}
           data-hidden={props.node.props.hidden ? "" : undefined}
           data-tip="Show all of its properties"
-          onClick={() => project.select(source)}
+          onClick={() => project.selection.select(source)}
         >
           {props.name}
         </button>

@@ -17,9 +17,9 @@ export function Keyframes(props: { node: SceneNode }) {
 
   function show(key: SceneNode): void {
     // The panel is the key's own once that is selected.
-    const time = project.sceneTimeOfLocal(props.node, keyTime(key))
-    project.select(key.source)
-    if (time !== undefined) project.setTime(time)
+    const time = project.picture.sceneTimeOfLocal(props.node, keyTime(key))
+    project.selection.select(key.source)
+    if (time !== undefined) project.playback.setTime(time)
   }
 
   return (
@@ -42,10 +42,10 @@ export function Keyframes(props: { node: SceneNode }) {
                         type="button"
                         aria-label={title()}
                         data-tip={title()}
-                        aria-pressed={project.isSelected(key.source)}
+                        aria-pressed={project.selection.isSelected(key.source)}
                         onClick={() => show(key)}
                       >
-                        <Icon name="diamond" size={11} fill={project.isSelected(key.source)} />
+                        <Icon name="diamond" size={11} fill={project.selection.isSelected(key.source)} />
                       </button>
                     )
                   }}

@@ -18,7 +18,7 @@ export function ShadowAngle(props: { node: SceneNode }) {
 
   function set(next: Partial<ShadowPlace>): void {
     last = { ...shown(), ...next }
-    write(project.propEdits(props.node, offsetsOf(last)))
+    write(project.edits.propEdits(props.node, offsetsOf(last)))
   }
 
   return (

@@ -18,7 +18,7 @@ const MODES: readonly { mode: AlignMode; icon: IconName; label: string }[] = [
 /** Lines up what is selected. Gaps can be evened out between three elements or more. */
 export function AlignButtons() {
   const { project } = useProperties()
-  const modes = () => MODES.filter(({ mode }) => project.sel().length > 2 || !isDistribution(mode))
+  const modes = () => MODES.filter(({ mode }) => project.selection.sources().length > 2 || !isDistribution(mode))
   return (
     <For each={modes()}>{({ mode, ...button }) => <IconButton {...button} onClick={() => align(project, mode)} />}</For>
   )

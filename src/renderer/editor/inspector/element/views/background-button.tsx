@@ -9,7 +9,7 @@ export function BackgroundButton(props: { node: SceneNode }) {
 
   function add(): void {
     const box = { background: "#000000", backgroundOpacity: 0.6, backgroundPadding: 24 }
-    void project.writeProps(props.node, box, undefined, "Add text background")
+    void project.edits.writeProps(props.node, box, undefined, "Add text background")
   }
 
   function remove(): void {
@@ -19,7 +19,7 @@ export function BackgroundButton(props: { node: SceneNode }) {
       backgroundPadding: undefined,
       backgroundRadius: undefined,
     }
-    void project.writeProps(props.node, none, undefined, "Remove text background")
+    void project.edits.writeProps(props.node, none, undefined, "Remove text background")
   }
 
   return (

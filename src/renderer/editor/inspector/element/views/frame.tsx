@@ -23,7 +23,7 @@ export function FormatField(props: { node: SceneNode }) {
         none="Custom"
         onChange={(name) => {
           const size = FRAME_FORMATS.find((format) => format.name === name)
-          if (size) void project.setProps(props.node, { width: size.width, height: size.height })
+          if (size) void project.edits.setProps(props.node, { width: size.width, height: size.height })
         }}
       />
     </Wide>
@@ -35,17 +35,17 @@ export function ActiveScene(props: { node: SceneNode }) {
   const { own, project } = useProperties()
 
   async function choose(isActive: boolean): Promise<void> {
-    const scenes = project.mount()?.world.scenes() ?? []
+    const scenes = project.picture.mount()?.world.scenes() ?? []
     const before = scenes.map((scene) => scene.props.active)
     const isChosen = (scene: SceneNode) => isActive && scene === props.node
     for (const scene of scenes) setProps(scene, { active: isChosen(scene) || undefined })
     const edits = scenes.flatMap((scene): Edit[] =>
       scene.source ? [{ kind: "set", source: scene.source, props: { active: isChosen(scene) } }] : [],
     )
-    const shown = project.sceneId()
-    if (isActive) project.setSceneId(props.node.id ?? null)
-    if (await project.edit(edits)) return
-    project.setSceneId(shown)
+    const shown = project.picture.sceneId()
+    if (isActive) project.picture.setSceneId(props.node.id ?? null)
+    if (await project.edits.write(edits)) return
+    project.picture.setSceneId(shown)
     scenes.forEach((scene, i) => {
       setProps(scene, { active: before[i] })
     })

@@ -14,7 +14,8 @@ export function TextContent(props: { node: SceneNode }) {
 
   function write(next: string): void {
     const { source, keyed } = props.node
-    if (source) void project.edit([{ kind: "set", source, props: {}, text: next, keyed }], undefined, "Edit text")
+    if (source)
+      void project.edits.write([{ kind: "set", source, props: {}, text: next, keyed }], undefined, "Edit text")
   }
 
   return (

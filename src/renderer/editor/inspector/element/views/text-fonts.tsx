@@ -21,7 +21,7 @@ export function TextFonts(props: { nodes: readonly SceneNode[] }) {
   }
   const family = () => written("fontFamily")
   const usual = () => usualFont(props.nodes[0]!)
-  const editsOf = (font: Props) => props.nodes.flatMap((node) => project.propEdits(node, font))
+  const editsOf = (font: Props) => props.nodes.flatMap((node) => project.edits.propEdits(node, font))
 
   function preview(family: string | null): void {
     if (family === null) {
@@ -29,7 +29,7 @@ export function TextFonts(props: { nodes: readonly SceneNode[] }) {
       trial = undefined
       return
     }
-    trial ??= project.begin()
+    trial ??= project.edits.begin()
     trial.change(editsOf({ fontFamily: family }))
   }
   onCleanup(() => preview(null))
@@ -37,7 +37,7 @@ export function TextFonts(props: { nodes: readonly SceneNode[] }) {
   function write(font: Props, label: string): void {
     preview(null)
     const { length } = props.nodes
-    void project.edit(editsOf(font), undefined, length > 1 ? `${label} on ${counted(length, "element")}` : label)
+    void project.edits.write(editsOf(font), undefined, length > 1 ? `${label} on ${counted(length, "element")}` : label)
   }
 
   return (

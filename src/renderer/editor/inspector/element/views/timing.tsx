@@ -15,8 +15,8 @@ export function StartField(props: { node: SceneNode }) {
   const syncTo = () => own(props.node).syncTo
 
   function stopSyncing(): void {
-    const start = round(project.spans()?.get(props.node)?.start ?? 0)
-    void project.setProps(props.node, { syncTo: undefined, start })
+    const start = round(project.picture.spans()?.get(props.node)?.start ?? 0)
+    void project.edits.setProps(props.node, { syncTo: undefined, start })
   }
 
   return (
@@ -49,7 +49,7 @@ export function FollowNote(props: { node: SceneNode }) {
   const { own, project } = useProperties()
   const clip = () => {
     own(props.node)
-    project.shape()
+    project.picture.shape()
     return followTarget(props.node)
   }
   const sentence = () => {

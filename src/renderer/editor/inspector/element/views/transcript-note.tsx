@@ -6,8 +6,8 @@ import { Note } from "../../section"
 export function TranscriptNote() {
   const { project } = useProperties()
   const failed = () => {
-    project.content()
-    return project.mount()?.media.generations.find(({ state }) => state === "failed")
+    project.picture.content()
+    return project.picture.mount()?.media.generations.find(({ state }) => state === "failed")
   }
   return <Show when={failed()?.error}>{(error) => <Note>{error()}</Note>}</Show>
 }

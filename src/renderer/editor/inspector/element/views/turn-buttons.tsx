@@ -10,13 +10,15 @@ import { planFlip, quarterTurned } from "./turn"
 
 export function TurnButtons(props: { node: SceneNode }) {
   const { set, project } = useProperties()
-  const flip = (axis: Side) => void project.edit(planFlip(props.node, axis), undefined, "Flip")
+  const flip = (axis: Side) => void project.edits.write(planFlip(props.node, axis), undefined, "Flip")
   return (
     <Buttons>
       <IconButton
         icon="rotate"
         label="Rotate 90°"
-        onClick={() => set(props.node, ROTATION, quarterTurned(numberOr(project.liveProps(props.node).rotation, 0)))}
+        onClick={() =>
+          set(props.node, ROTATION, quarterTurned(numberOr(project.edits.liveProps(props.node).rotation, 0)))
+        }
       />
       <IconButton icon="flipH" label="Flip horizontal" onClick={() => flip("scaleX")} />
       <IconButton icon="flipV" label="Flip vertical" onClick={() => flip("scaleY")} />

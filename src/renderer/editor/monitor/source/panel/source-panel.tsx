@@ -21,7 +21,7 @@ export function SourcePanel(props: { project: EditorProject; width: number }) {
       class={styles.source}
       aria-label="Source"
       data-place="source"
-      data-focused={project.place() === "source" ? "" : undefined}
+      data-focused={project.workplace.place() === "source" ? "" : undefined}
       style={{ width: `${props.width}px` }}
       on:dragover={allowAsset}
       on:drop={(event) => dropAsset(project, event)}
@@ -74,7 +74,7 @@ function dropAsset(project: EditorProject, event: DragEvent): void {
   const dropped = droppedAssets(event)
   if (!dropped) return
   event.preventDefault()
-  const asset = project.knownAsset(dropped.path)
+  const asset = project.libraries.knownAsset(dropped.path)
   if (!asset) return
   const item = assetItem(asset)
   if (asset.offline) notify(`${asset.path} is offline, so the Source monitor cannot open it.`)

@@ -22,6 +22,7 @@ import { isSwitchedOn } from "../../../lanes/state/lane-state"
 import { keyOf, laneId, type Tracks } from "../../../lanes/tracks"
 import type { EditorProject } from "../../../project/editor-project"
 import type { TimelineView } from "../../../project/view/timeline-link"
+import type { ViewState } from "../../../project/view/view-state"
 import { notify } from "../../../ui/toast"
 import { markedRange, programMarks } from "../../marks/marks"
 import type { SourceFileItem, SourceItem, SourceSceneItem } from "../source-item"
@@ -67,8 +68,8 @@ export async function placeSource(project: EditorProject, placing: Placing): Pro
 }
 
 async function place(project: EditorProject, marked: Marked, placing: Placing, time: number): Promise<void> {
-  const timeline = project.timeline()
-  const scene = project.scene()?.source
+  const timeline = project.timeline.view()
+  const scene = project.picture.scene()?.source
   if (!timeline || !scene) return
   const { fps } = marked
   if (lengthOf(marked.range) < 1 / fps - 1e-6) {
@@ -76,7 +77,7 @@ async function place(project: EditorProject, marked: Marked, placing: Placing, t
     return
   }
   const range = wholeFrames(marked.range, fps)
-  const landing: Landing = { range, time: frameOrCut(project, programMarks(project).in ?? time) }
+  const landing: Landing = { range, time: frameOrCut(project, programMarks(project.picture).in ?? time) }
   const made = await clipsOf(project, timeline, marked, landing)
   const lanes = new Set("error" in made ? [] : made.clips.flatMap(({ asked }) => laneIds(asked)))
   const span: Range = { start: landing.time, end: landing.time + lengthOf(range) }
@@ -85,7 +86,7 @@ async function place(project: EditorProject, marked: Marked, placing: Placing, t
       ? planInsertTime(timeline.model(), span.start, lengthOf(span), lanes)
       : planClear(timeline.model(), span, lanes)
 
-  const refusal = refusalOf(project, made, lanes) ?? plan().error
+  const refusal = refusalOf(project.view, made, lanes) ?? plan().error
   if ("error" in made || refusal !== undefined) {
     notify(refusal!, "error")
     return
@@ -93,22 +94,22 @@ async function place(project: EditorProject, marked: Marked, placing: Placing, t
   const label = `${placing === "insert" ? "Insert" : "Overwrite"} ${marked.item.name}`
   const step = `source-edit:${newId()}`
   const halves = placing === "overwrite" ? halfCleared(timeline.model(), span, lanes) : []
-  const videos = halves.flatMap(({ source }) => project.node(source!) ?? [])
+  const videos = halves.flatMap(({ source }) => project.picture.node(source!) ?? [])
   if (!(await splitBeforeEdit(project, videos, step, label))) return
   const inserts = insertsOf(made.clips, scene, spotFor(timeline.tracks(), made.clips, span, lanes))
   const result = await writeCuts(project, plan(), label, [...inserts, ...made.inside], step)
   if (result) {
     const landed = made.clips.map(({ insert, asked }) => ({ source: insert.source, asked }))
     settle(project, result, inserts, landed, time, span.end)
-    project.reveal(span.end)
-  } else if (videos.length > 0) await project.undo()
+    project.timeline.reveal(span.end)
+  } else if (videos.length > 0) await project.edits.undo()
 }
 
-function refusalOf(project: EditorProject, made: Made, lanes: ReadonlySet<string>): string | undefined {
+function refusalOf(view: ViewState, made: Made, lanes: ReadonlySet<string>): string | undefined {
   if ("error" in made) return made.error
   if (made.clips.length === 0) return "Nothing in the marked range can land on the patched tracks."
   // The clips of a scene reach further than the patched lanes.
-  return [...lanes].some((lane) => isSwitchedOn(project.tracksView(), lane, "locked")) ? LOCK_HINT : undefined
+  return [...lanes].some((lane) => isSwitchedOn(view.tracks(), lane, "locked")) ? LOCK_HINT : undefined
 }
 
 const countsOf = ({ tracks }: TimelineView) => ({ video: tracks().video.length, audio: tracks().audio.length })
@@ -133,9 +134,9 @@ function clipsOfFile(
   landing: Landing,
 ): Made {
   const has = { video: item.kind !== "audio", audio: hasAudio }
-  const lanes = destinations(project.tracksView(), has, countsOf(timeline))
+  const lanes = destinations(project.view.tracks(), has, countsOf(timeline))
   if ("error" in lanes) return lanes
-  const box = placeMedia(frameSize(project.scene()!), item.kind, size)
+  const box = placeMedia(frameSize(project.picture.scene()!), item.kind, size)
   return { clips: [fileClip(item, { ...box, hasAudio }, lanes, landing)], inside: [] }
 }
 
@@ -145,8 +146,8 @@ async function clipsOfScene(
   { scene: source, name }: SourceSceneItem,
   landing: Landing,
 ): Promise<Made> {
-  const scene = project.node(source)
-  const into = project.scene()!
+  const scene = project.picture.node(source)
+  const into = project.picture.scene()!
   if (!scene) return { error: `The scene ${name} is gone. Close it in the Source monitor.` }
   if (scene === into) {
     return {
@@ -154,16 +155,16 @@ async function clipsOfScene(
         "A scene cannot go inside itself. Open another scene in the Program monitor, or another clip in the Source monitor.",
     }
   }
-  const spans = project.spans()
+  const spans = project.picture.spans()
   const nodes = scene.nodeChildren().filter((node) => node.tag !== "marker" && node.source && spans?.get(node))
   const isHeard = nodes.some((node) => node.tag === "audio" || (node.tag === "video" && timeline.hasAudio(node)))
   const isNest = timeline.nests()
   const has = { video: true, audio: !isNest && isHeard }
-  const lanes = destinations(project.tracksView(), has, countsOf(timeline))
+  const lanes = destinations(project.view.tracks(), has, countsOf(timeline))
   if ("error" in lanes) return lanes
   const copied = await sourceTexts(project, nodes)
   if (copied.length < nodes.length) return { error: `Part of ${name} could not be copied, so nothing was placed.` }
-  const own = deriveTracks(scene, { span: project.sceneSpan, hasAudio: timeline.hasAudio }).lanes
+  const own = deriveTracks(scene, { span: project.picture.sceneSpan, hasAudio: timeline.hasAudio }).lanes
   const children = copied.map(({ node, jsx }): SourceChild => {
     const key = keyOf(node)
     return { node, jsx, span: spans!.get(node)!, own: { video: own.video[key], audio: own.audio[key] } }

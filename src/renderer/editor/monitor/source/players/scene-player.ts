@@ -22,7 +22,7 @@ export function openScene(project: EditorProject, source: string, { onFrame, onF
     try {
       const build = await project.main.invoke("project:compile", project.id)
       if (!isCurrent() || (build.code === undefined && shown)) return
-      next = project.openMount({}, onFrame)
+      next = project.build.openMount({}, onFrame)
       next.host.setTime(time)
       await next.run(build)
       const scene = next.world.bySource(source)
@@ -54,7 +54,7 @@ export function openScene(project: EditorProject, source: string, { onFrame, onF
   }
 
   void load()
-  const stopListening = project.onMounted(() => void load())
+  const stopListening = project.build.onMounted(() => void load())
   return {
     stand(to) {
       go(to, 0)

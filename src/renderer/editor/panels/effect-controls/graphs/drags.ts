@@ -28,7 +28,7 @@ export function dragValue(
   pickKey(panel, key, press.shiftKey)
   const { project } = panel
   const clip = panel.shown()?.clip
-  if (press.shiftKey || !clip || project.isLocked(clip)) return
+  if (press.shiftKey || !clip || project.timeline.isLocked(clip)) return
   const { factor = 1, min = -Infinity, max = Infinity } = def
   const before = keyPoint(key).value
   const held = plot(press).value

@@ -118,14 +118,14 @@ export function ValueGraph(props: { panel: EffectControls; row: Row }) {
         <For each={keys()}>
           {(key) => {
             const at = createMemo(() => {
-              project.follow(key)
+              project.picture.follow(key)
               return placeOf(keyPoint(key))
             })
             return (
               <Show when={at().isShown}>
                 <g
                   class={styles.point}
-                  data-selected={project.isSelected(key.source) ? "" : undefined}
+                  data-selected={project.selection.isSelected(key.source) ? "" : undefined}
                   transform={`translate(${at().x} ${at().y})`}
                   on:pointerdown={(press) => dragValue(panel, props.row, press, key, plot(), tell)}
                   on:contextmenu={(event) => {

@@ -8,13 +8,13 @@ import { selectedKeys } from "../shown-clip"
 export function pickKey({ project, shown }: EffectControls, key: SceneNode, isToggle = false): void {
   if (key.source === undefined) return
   if (!isToggle) {
-    if (!project.isSelected(key.source)) project.select(key.source)
+    if (!project.selection.isSelected(key.source)) project.selection.select(key.source)
     return
   }
   const clip = shown()?.clip.source
-  project.select(key.source, { toggle: true })
+  project.selection.select(key.source, { toggle: true })
   // Without anything selected the panel would be empty.
-  if (project.sel().length === 0) project.select(clip)
+  if (project.selection.sources().length === 0) project.selection.select(clip)
 }
 
 /** Moves the selected keyframes in time. A click puts the playhead on the one that is pressed. */
@@ -28,10 +28,10 @@ export function pressKey(panel: EffectControls, press: PointerEvent, key: SceneN
   const { clip } = shown
   const goThere = () => {
     // A build that came meanwhile has put another node in the clip's place.
-    const time = project.sceneTimeOfLocal(panel.shown()?.clip ?? clip, keyTime(key))
-    if (time !== undefined) project.setTime(time)
+    const time = project.picture.sceneTimeOfLocal(panel.shown()?.clip ?? clip, keyTime(key))
+    if (time !== undefined) project.playback.setTime(time)
   }
-  if (project.isLocked(clip)) {
+  if (project.timeline.isLocked(clip)) {
     goThere()
     return
   }
@@ -39,7 +39,7 @@ export function pressKey(panel: EffectControls, press: PointerEvent, key: SceneN
   const ends = { low: panel.localOf(0), high: panel.localOf(1) }
   dragKeys(project, press, {
     clip,
-    keys: () => selectedKeys(project, shown),
+    keys: () => selectedKeys(project.selection, shown),
     secondsPerPx: () => (ends.high - ends.low) / panel.laneWidth(),
     room: ends,
     click: goThere,

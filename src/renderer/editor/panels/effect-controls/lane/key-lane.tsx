@@ -17,7 +17,7 @@ export function KeyLane(props: { panel: EffectControls; row: Row }) {
 function Key({ panel, node }: { panel: EffectControls; node: SceneNode }) {
   const { project } = panel
   const key = createMemo(() => {
-    project.follow(node)
+    project.picture.follow(node)
     const { value, easing } = node.props
     return { value, easing, time: keyTime(node) }
   })
@@ -31,7 +31,7 @@ function Key({ panel, node }: { panel: EffectControls; node: SceneNode }) {
         class={styles.key}
         tabIndex={-1}
         data-kind={interpolationOf(key().easing)}
-        data-selected={project.isSelected(node.source) ? "" : undefined}
+        data-selected={project.selection.isSelected(node.source) ? "" : undefined}
         aria-label={`Keyframe ${at()}`}
         data-tip={tip()}
         style={{ left: `${share() * panel.laneWidth()}px` }}

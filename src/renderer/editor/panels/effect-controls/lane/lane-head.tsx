@@ -12,17 +12,17 @@ import { fitsLabel, laneTicks } from "./lane-ticks"
 /** The clip's time as a ruler, and the clip itself as a bar. A press goes there. */
 export function LaneHead(props: { panel: EffectControls; shown: ShownClip }) {
   const { project, laneWidth } = props.panel
-  const ticks = createMemo(() => laneTicks(...props.shown.span, laneWidth(), project.fps()))
+  const ticks = createMemo(() => laneTicks(...props.shown.span, laneWidth(), project.picture.fps()))
 
   function seek(press: PointerEvent & { currentTarget: Element }): void {
     if (press.button !== 0) return
     press.preventDefault()
     const { left, width } = press.currentTarget.getBoundingClientRect()
-    if (project.playing()) project.pause()
+    if (project.playhead.playing()) project.playback.pause()
     const go = ({ clientX }: PointerEvent) => {
       const [start, end] = props.shown.span
       const share = clamp((clientX - left) / Math.max(1, width), 0, 1)
-      project.setTime(project.snap(start + share * (end - start)))
+      project.playback.setTime(project.picture.snap(start + share * (end - start)))
     }
     go(press)
     track(go, () => {})
@@ -35,7 +35,7 @@ export function LaneHead(props: { panel: EffectControls; shown: ShownClip }) {
           {({ time, x, isMajor }) => (
             <i data-major={isMajor ? "" : undefined} style={{ left: `${x}px` }}>
               <Show when={isMajor && fitsLabel(x, laneWidth())}>
-                <span>{formatTime(time, timeFormat(), project.fps())}</span>
+                <span>{formatTime(time, timeFormat(), project.picture.fps())}</span>
               </Show>
             </i>
           )}

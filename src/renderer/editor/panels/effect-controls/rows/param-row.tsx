@@ -25,7 +25,7 @@ export function ParamRow(props: { panel: EffectControls; row: Row }) {
     <>
       <div
         class={`${styles.row} ${styles.param}`}
-        on:pointerdown={() => pickRow(panel.project, clip(), props.row.section, props.row.key)}
+        on:pointerdown={() => pickRow(panel.project.selection, clip(), props.row.section, props.row.key)}
       >
         <div class={styles.list}>
           <span class={styles.twirl}>

@@ -16,7 +16,7 @@ export function SectionHead(props: { panel: EffectControls; section: Section; is
       data-current={activeRow()?.startsWith(`${props.section.id}|`) ? "" : undefined}
       on:pointerdown={() => {
         const { section, panel } = props
-        pickRow(panel.project, panel.shown()!.clip, section, rowKey(section, section.params[0]!))
+        pickRow(panel.project.selection, panel.shown()!.clip, section, rowKey(section, section.params[0]!))
       }}
       on:contextmenu={(event) => openSectionMenu(event, props.section)}
     >
