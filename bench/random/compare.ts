@@ -45,10 +45,10 @@ export function missing(before: readonly Played[], after: readonly Played[]): st
       return each.kind === kind && each.what === what && source > low && source < high
     }).length
   for (const each of before) {
-    const isStill = each.from === each.to
-    const [first, last] = isStill ? [each.from, each.to] : [each.from + NEAR_S, each.to - NEAR_S]
+    const isInert = each.from === each.to
+    const [first, last] = isInert ? [each.from, each.to] : [each.from + NEAR_S, each.to - NEAR_S]
     for (let source = first; source <= last; source += STEP_S) {
-      if (times(after, each, source, NEAR_S) >= times(before, each, source, isStill ? NEAR_S : -NEAR_S)) continue
+      if (times(after, each, source, NEAR_S) >= times(before, each, source, isInert ? NEAR_S : -NEAR_S)) continue
       found.add(`${nameOf(each)} is gone at ${source.toFixed(1)} s of its source`)
       break
     }

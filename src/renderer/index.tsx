@@ -1,5 +1,5 @@
 import "./editor/ui/theme.css"
-import { startTerminalWindow } from "./editor/panels/terminal/terminal-window"
+import { startTerminalWindow } from "./editor/terminal/terminal-window"
 import { startEditor } from "./editor/window/editor"
 import { reportErrors } from "./page-errors"
 import { guardDrops } from "./stray-drops"

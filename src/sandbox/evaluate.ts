@@ -1,9 +1,9 @@
 import * as solid from "solid-js"
 import * as store from "solid-js/store"
+import { makeInerts } from "../runtime/host/inert"
 import * as jsx from "../runtime/host/jsx"
 import type { Component } from "../runtime/host/mount"
-import { makeStills } from "../runtime/host/still"
-import { MAKE_STILLS } from "../shared/source/tags"
+import { MAKE_INERTS } from "../shared/source/tags"
 
 /** All that a bundle can load; everything else of a project is part of it. */
 const LINKED_MODULES: ReadonlyMap<string, unknown> = new Map<string, unknown>([
@@ -15,8 +15,8 @@ const LINKED_MODULES: ReadonlyMap<string, unknown> = new Map<string, unknown>([
 /** Runs a compiled project; gives the component that its entry file exports. */
 export function evaluate(bundle: string): Component {
   const module: { exports: unknown } = { exports: {} }
-  const run = new Function("require", "module", "exports", MAKE_STILLS, bundle)
-  run(linkModule, module, module.exports, makeStills)
+  const run = new Function("require", "module", "exports", MAKE_INERTS, bundle)
+  run(linkModule, module, module.exports, makeInerts)
   const exported = module.exports as { default?: unknown } | undefined
   const component = exported?.default ?? exported
   if (typeof component !== "function") throw new Error("The entry file must default-export a component.")

@@ -1,7 +1,7 @@
 import { createHost } from "../runtime/host/host"
+import { makeInerts } from "../runtime/host/inert"
 import { createElement, effect, insert, insertNode, setProp, useTicker } from "../runtime/host/jsx"
 import { type Component, mount } from "../runtime/host/mount"
-import { makeStills } from "../runtime/host/still"
 import { SceneEncoder } from "../runtime/patch/encoder"
 import type { SceneNode } from "../runtime/scene/node"
 import { World } from "../runtime/scene/world"
@@ -33,7 +33,7 @@ function Rehearsal(): SceneNode {
     insert(text, ["Title"])
     const rect = ["x", i, "y", i, "width", 320, "height", 180, "start", i, "end", i, "__source", `:rect-${i}`]
     const paint = ["solidPaint", ["color", "#fff", "__source", `:paint-${i}`]]
-    insert(stage, makeStills(JSON.stringify([["rect", rect, [paint]]])), text)
+    insert(stage, makeInerts(JSON.stringify([["rect", rect, [paint]]])), text)
     effect((last) => setProp(text, "opacity", time() + i, last))
   }
   return stage

@@ -11,8 +11,8 @@ import { serial } from "../files/serial"
 import { errorText } from "./error-text"
 import type { PathAliases } from "./path-aliases"
 import { isInPackage, isWithinReach, type Reach, requireOrdinary } from "./reach"
+import { changeInerts } from "./source/change-inerts"
 import { changeNumbers } from "./source/change-numbers"
-import { changeStills } from "./source/change-stills"
 import type { ElementViews } from "./source/mark-elements"
 import { stampSource } from "./source/stamp"
 import { type Module, transform } from "./source/transform"
@@ -200,7 +200,7 @@ class ProjectBundler {
 
   /** `last` is what the file was before; nothing where it may lack ids that it gets now. */
   #compile(path: string, file: string, text: string, stamps: boolean, last?: KnownModule): KnownModule {
-    const changed = last && (changeStills(last.module, text, file) ?? changeNumbers(last.module, text))
+    const changed = last && (changeInerts(last.module, text, file) ?? changeNumbers(last.module, text))
     const module = changed ?? this.#transform(path, file, text, stamps)
     const known = { digest: sha1(module.source), wasStamped: stamps, module }
     this.known.set(file, known)

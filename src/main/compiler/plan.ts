@@ -5,8 +5,8 @@ import { numberIn, splitAddress } from "../edit/address"
 import { type EditPlan, type PlanJob, planEdits } from "../edit/plan-edits"
 import type { Stretch } from "../edit/source/tree"
 import { moduleOf } from "./bundle"
-import { changeAhead } from "./source/change-stills"
-import type { WrittenStill } from "./source/stills"
+import { changeAhead } from "./source/change-inerts"
+import type { WrittenInert } from "./source/inerts"
 
 /** To look for more of them takes as long as to read all. */
 const NAMES_MAX = 50
@@ -20,7 +20,7 @@ export async function plan(
   if (names) {
     const plan = await planEdits(job, (file, text) => {
       const places = names.flatMap((name) => [...placesOf(text, `"${name}"`), ...placesOf(text, `'${name}'`)])
-      return [...(moduleOf(file, text)?.stills.values() ?? [])].flatMap((run) => apartFrom(places, run))
+      return [...(moduleOf(file, text)?.inerts.values() ?? [])].flatMap((run) => apartFrom(places, run))
     })
     // What can't be done there may be possible all the same: only the whole source tells.
     if (!plan.failure && plan.skipped.length === 0) {
@@ -54,7 +54,7 @@ function placesOf(text: string, words: string): number[] {
 }
 
 /** What of a run of siblings, and of all that is in them, holds none of the places. */
-function apartFrom(places: readonly number[], run: readonly WrittenStill[]): Stretch[] {
+function apartFrom(places: readonly number[], run: readonly WrittenInert[]): Stretch[] {
   const apart: Stretch[] = []
   let last: Stretch | undefined
   for (const { start, end, inside = [] } of run) {

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest"
+import { makeInerts } from "../../runtime/host/inert"
 import * as host from "../../runtime/host/renderer"
-import { makeStills } from "../../runtime/host/still"
 import type { SceneNode } from "../../runtime/scene/node"
-import { MAKE_STILLS } from "../../shared/source/tags"
+import { MAKE_INERTS } from "../../shared/source/tags"
 import { transform } from "../compiler/source/transform"
 import { fillIn } from "../compiler/source/values"
 import { attributeText, EXACT, literalText } from "./literal"
@@ -48,8 +48,8 @@ test.each([
 /** Compiles one element as the app does, and runs it. */
 function rendered(markup: string) {
   const { code, values } = transform(new SourceTree(`const made = ${markup}`, "text.tsx"), "text.tsx", "text.tsx")
-  const run = new Function("require", MAKE_STILLS, `${fillIn(code, [values])}; return made`)
-  const { props, children }: SceneNode = run(() => host, makeStills)
+  const run = new Function("require", MAKE_INERTS, `${fillIn(code, [values])}; return made`)
+  const { props, children }: SceneNode = run(() => host, makeInerts)
   return {
     props: Object.fromEntries(Object.entries(props).filter(([name]) => !name.startsWith("__"))),
     text: children.map(({ text }) => text).join(""),

@@ -38,7 +38,7 @@ export function broadcastEvents(services: Services, broadcast: Broadcast): void 
   publishing.on("draft", (project, scene) => broadcast("publish:draft-changed", project, scene))
   updates.on("changed", (state) => broadcast("updates:changed", state))
   skills.on("changed", () => broadcast("skills:changed"))
-  skillLibrary.on("changed", (view) => broadcast("library:changed", view))
+  skillLibrary.on("changed", (view) => broadcast("skill-library:changed", view))
   queue.onJob((job) => broadcast("jobs:update", publicJob(job)))
   queue.onJobsGone((ids) => broadcast("jobs:removed", ids))
 }

@@ -40,7 +40,7 @@ export interface AppEvents {
   "project:skills-changed": [project: string]
   /** An agent, or the person in another window, changed a skill of any scope. */
   "skills:changed": []
-  "library:changed": [view: LibraryView]
+  "skill-library:changed": [view: LibraryView]
   "project:files-changed": [project: string]
   "project:versions-changed": [project: string]
   /** Another program wrote over a person's edits, which a version keeps. */

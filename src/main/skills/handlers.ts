@@ -87,9 +87,9 @@ export function skillHandlers(uses: MaterialUses) {
 
 export function skillLibraryHandlers({ skillLibrary }: { skillLibrary: SkillLibrary }) {
   return {
-    "library:view": () => skillLibrary.view(),
-    "library:check": () => skillLibrary.check(),
-    "library:install": (name: string) => skillLibrary.install(text(name)),
-    "library:remove": (name: string) => skillLibrary.remove(text(name)),
+    "skill-library:view": () => skillLibrary.view(),
+    "skill-library:check": () => skillLibrary.check(),
+    "skill-library:install": (name: string) => skillLibrary.install(text(name)),
+    "skill-library:remove": (name: string) => skillLibrary.remove(text(name)),
   }
 }

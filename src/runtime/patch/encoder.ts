@@ -1,5 +1,5 @@
+import { makeTogether, takeTogether } from "../scene/inerts"
 import { emptyProps, type Props, type SceneNode } from "../scene/node"
-import { makeTogether, takeTogether } from "../scene/stills"
 import { withAncestors } from "../scene/world"
 import type { Patch } from "./messages"
 
@@ -63,8 +63,8 @@ export class SceneEncoder {
     }
     const first = all[0]!.uid
     this.#whole.set(first, { json, end: first + all.length })
-    patch.stills ??= []
-    patch.stills.push([first, json])
+    patch.inerts ??= []
+    patch.inerts.push([first, json])
     return true
   }
 

@@ -66,7 +66,7 @@ export interface Patch {
   root?: number
   created?: [uid: number, tag: string][]
   /** Siblings with all in them, as the text that they were made from. Their uids follow one another from the first. */
-  stills?: [uid: number, json: string][]
+  inerts?: [uid: number, json: string][]
   text?: [uid: number, text: string][]
   props?: [uid: number, set: Record<string, unknown> | null, unset: string[] | null][]
   /** A node's whole list of children, whenever it changed. */

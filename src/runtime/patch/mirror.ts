@@ -1,8 +1,8 @@
 import { isRecord } from "../../shared/is-record"
-import type { Still } from "../../shared/source/tags"
+import type { Inert } from "../../shared/source/tags"
 import { detach, settle } from "../scene/attach"
+import { makeInert } from "../scene/inerts"
 import { reshapes, retimes, SceneNode } from "../scene/node"
-import { makeStill } from "../scene/stills"
 import type { World } from "../scene/world"
 import { parsed, unpack } from "./pack"
 
@@ -33,11 +33,11 @@ export class Mirror {
   apply(patch: unknown): Applied | undefined {
     this.hasRetimed = false
     if (!isRecord(patch)) return undefined
-    const { root, created, stills, text, props, children, dropped, surfaces } = unpack(patch)
+    const { root, created, inerts, text, props, children, dropped, surfaces } = unpack(patch)
     const changes = new Set<Applied | undefined>()
     if (isUid(root) && !this.#nodes.has(root)) this.#know(root, this.world.root)
     for (const [uid, tag] of entries(created)) changes.add(this.#create(uid, tag))
-    for (const [uid, json] of entries(stills)) changes.add(this.#make(uid, json))
+    for (const [uid, json] of entries(inerts)) changes.add(this.#make(uid, json))
     for (const [uid, words] of entries(text)) changes.add(this.#write(uid, words))
     for (const [uid, set, unset] of entries(props)) changes.add(this.#set(uid, set, unset))
     for (const [uid, kids] of entries(children)) changes.add(this.#place(uid, kids))
@@ -61,11 +61,11 @@ export class Mirror {
 
   #make(uid: unknown, json: unknown): Applied | undefined {
     const all = isUid(uid) && typeof json === "string" ? list(parsed(json)) : []
-    const stills = all.filter((each) => typeof each !== "string")
-    if (!stills.every(isStill)) return undefined
+    const inerts = all.filter((each) => typeof each !== "string")
+    if (!inerts.every(isInert)) return undefined
     let next = uid as number
-    for (const still of stills) {
-      makeStill(still, (node) => {
+    for (const inert of inerts) {
+      makeInert(inert, (node) => {
         if (!this.#nodes.has(next)) this.#know(next, node)
         next++
       })
@@ -178,11 +178,11 @@ function isTag(tag: unknown): tag is string {
   return typeof tag === "string" && tag !== "" && tag.length <= MAX_TAG
 }
 
-function isStill(value: unknown): value is Still {
+function isInert(value: unknown): value is Inert {
   if (!Array.isArray(value) || !isTag(value[0]) || !Array.isArray(value[1])) return false
   const [, props, inside = []] = value
   for (let i = 0; i < props.length; i += 2) if (typeof props[i] !== "string" || props[i] === "__proto__") return false
-  return Array.isArray(inside) && inside.every((each) => typeof each === "string" || isStill(each))
+  return Array.isArray(inside) && inside.every((each) => typeof each === "string" || isInert(each))
 }
 
 function isUid(value: unknown): value is number {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
+import { makeInerts } from "../host/inert"
 import { createElement, createTextNode, insertNode, setProp } from "../host/renderer"
-import { makeStills } from "../host/still"
 import type { SceneNode } from "../scene/node"
 import { written } from "../scene/test-tree"
 import { World } from "../scene/world"
@@ -87,8 +87,8 @@ test("a long film crosses with every kind of value", () => {
 
 test("what was made from one text crosses as that, until somebody changes it", () => {
   const { realm, host, encoder, cross } = twoSides()
-  const stills = (id: string) =>
-    makeStills(
+  const inerts = (id: string) =>
+    makeInerts(
       JSON.stringify([
         [
           "group",
@@ -111,11 +111,11 @@ test("what was made from one text crosses as that, until somebody changes it", (
   }
   const scene = element("scene", { id: "scene" })
   insertNode(realm.root, scene)
-  const [group, video] = stills("a")
-  const [touched, other] = stills("b")
+  const [group, video] = inerts("a")
+  const [touched, other] = inerts("b")
   setProp(touched!.children[0]!, "x", 2)
   for (const node of [group!, video!, touched!, other!]) insertNode(scene, node)
-  const { created, stills: texts } = sync()
+  const { created, inerts: texts } = sync()
   expect([created?.map(([, tag]) => tag), texts?.length]).toEqual([["#root", "scene", "group", "rect", "text", "#text", "video"], 1]) // biome-ignore format: short
 
   const [rect, text] = group!.children
@@ -190,8 +190,8 @@ const ODD_PATCHES: [string, unknown, string][] = [
   ["the root dropped", { dropped: [1, 99, "2"] }, "#root(scene(rect))"],
   ["a text that is no JSON", { packed: "{" }, "#root(scene(rect))"],
   ["JSON that is no patch", { packed: "[1]", props: 7 }, "#root(scene(rect))"],
-  ["stills that are none", { stills: [[4, "{"], [5, "[7]"], [6, '[["", []]]'], [-1, '[["a", []]]'], 8], children: [[3, [4, 5, 6]]] }, "#root(scene(rect))"],
-  ["stills with a known uid", { stills: [[3, '[["a", [], [["b", []]]]]']], children: [[1, [2, 4]]] }, "#root(scene(rect) b)"],
+  ["inert elements that are none", { inerts: [[4, "{"], [5, "[7]"], [6, '[["", []]]'], [-1, '[["a", []]]'], 8], children: [[3, [4, 5, 6]]] }, "#root(scene(rect))"],
+  ["inert elements with a known uid", { inerts: [[3, '[["a", [], [["b", []]]]]']], children: [[1, [2, 4]]] }, "#root(scene(rect) b)"],
   ["good entries among bad", { created: [null, [4, "text"]], children: [[3, [99, 4]], 5] }, "#root(scene(rect(text)))"],
 ]
 

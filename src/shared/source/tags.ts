@@ -109,10 +109,13 @@ export const WRITTEN_PROPS = "$"
 export const USE_PROP = "__use"
 
 /** An element that never changes, as compiled code holds it: its props are names and values in turn. */
-export type Still = readonly [tag: string, props: readonly unknown[], inside?: readonly (Still | string)[]]
+export type Inert = readonly [tag: string, props: readonly unknown[], inside?: readonly (Inert | string)[]]
 
-/** Makes such elements from their JSON. No module declares the function: the realm provides it. */
-export const MAKE_STILLS = "$stills"
+/**
+ * Makes such elements from their JSON. No module declares the function: the realm provides it. Another name would have all
+ * exports count as older than their films, which are known by their code.
+ */
+export const MAKE_INERTS = "$stills"
 
 /** Components of the reactive framework that do nothing without their import. */
 export const CONTROL_FLOW: ReadonlySet<string> = new Set([

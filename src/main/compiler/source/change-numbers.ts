@@ -2,7 +2,7 @@
 // elements: only those are read.
 
 import type { Stretch } from "../../edit/source/tree"
-import { codeOf, type WrittenStill, writtenElement } from "./stills"
+import { codeOf, type WrittenInert, writtenElement } from "./inerts"
 import type { Module } from "./transform"
 
 /** A number as it stands now. */
@@ -21,26 +21,26 @@ export function changeNumbers(module: Module, text: string): Module | undefined 
     let next = 0
     return { numbers, props: props.map((value) => (typeof value === "number" ? numbers[next++]!.value : value)) }
   }
-  const still = (written: WrittenStill): WrittenStill => {
+  const inert = (written: WrittenInert): WrittenInert => {
     const { element, inside } = written
     const [start, end] = [written.start + found.shift(written.start), written.end + found.shift(written.end)]
     if (!element) return { ...written, start, end }
     const { numbers, props } = renewed(element.props, element.numbers, written.start)
     const fromStart = numbers.map((place) => ({ start: place.start - start, end: place.end - start }))
-    return writtenElement({ start, end }, { tag: element.tag, props, numbers: fromStart }, inside?.map(still))
+    return writtenElement({ start, end }, { tag: element.tag, props, numbers: fromStart }, inside?.map(inert))
   }
-  const stills = new Map(Array.from(module.stills, ([at, run]) => [at, run.map(still)]))
+  const inerts = new Map(Array.from(module.inerts, ([at, run]) => [at, run.map(inert)]))
   const props = new Map(Array.from(module.props, ([at, { props, numbers }]) => [at, renewed(props, numbers)]))
   const codes = [...module.values.codes]
-  for (const [at, run] of stills) codes[at] = codeOf(run)
+  for (const [at, run] of inerts) codes[at] = codeOf(run)
   for (const [at, written] of props) codes[at] = JSON.stringify(written.props)
-  return { ...module, source: text, stills, props, values: { ...module.values, codes } }
+  return { ...module, source: text, inerts, props, values: { ...module.values, codes } }
 }
 
 /** Reads the numbers of a module in a text that is else the same. */
-function numbersIn(text: string, { source, stills, props }: Module) {
+function numbersIn(text: string, { source, inerts, props }: Module) {
   const places = [...props.values()].flatMap(({ numbers }) => numbers)
-  for (const run of stills.values()) for (const still of run) places.push(...numbersOf(still))
+  for (const run of inerts.values()) for (const inert of run) places.push(...numbersOf(inert))
   places.sort((a, b) => a.start - b.start)
   const found = new Map<number, Found>()
   /** Where numbers end that are longer or shorter now, and how much later all behind them stands. */
@@ -72,7 +72,7 @@ function numbersIn(text: string, { source, stills, props }: Module) {
   }
 }
 
-function numbersOf({ start, element, inside = [] }: WrittenStill): Stretch[] {
+function numbersOf({ start, element, inside = [] }: WrittenInert): Stretch[] {
   const own = element?.numbers.map((place) => ({ start: start + place.start, end: start + place.end })) ?? []
   return [...own, ...inside.flatMap(numbersOf)]
 }

@@ -2,7 +2,7 @@ import { types as t } from "@babel/core"
 import { USE_PROP, WRITTEN_PROPS } from "../../../shared/source/tags"
 import { plainValue } from "../../edit/plain-value"
 import { type ElementPlace, nameOf, type Place, type SourceTree, type Stretch, tagOf } from "../../edit/source/tree"
-import { type WrittenProps, type WrittenStill, writtenElement, writtenText } from "./stills"
+import { type WrittenInert, type WrittenProps, writtenElement, writtenText } from "./inerts"
 import type { Values } from "./values"
 
 /**
@@ -10,17 +10,17 @@ import type { Values } from "./values"
  * transform sees only what can change while the composition runs.
  */
 export function takeValues(tree: SourceTree, values: Values): void {
-  const stills = stillsOf(tree)
+  const inerts = inertsOf(tree)
   const taken = new Set<t.Node>()
   const opened = new Set<t.Node>()
   for (const { node, up } of tree.elements.filter(isNative)) {
-    if (up?.node.type === "JSXFragment" && !opened.has(up.node) && isDrawn(up, stills)) {
-      takeChildren(up.node, stills, taken, values)
+    if (up?.node.type === "JSXFragment" && !opened.has(up.node) && isDrawn(up, inerts)) {
+      takeChildren(up.node, inerts, taken, values)
       opened.add(up.node)
     }
     if (taken.has(node) || (up && taken.has(up.node))) taken.add(node)
     else {
-      takeChildren(node, stills, taken, values)
+      takeChildren(node, inerts, taken, values)
       takeProps(node.openingElement, values)
     }
   }
@@ -32,14 +32,14 @@ export function takeValues(tree: SourceTree, values: Values): void {
 }
 
 /** The elements that never change. */
-export function stillsOf(tree: SourceTree): ReadonlyMap<t.Node, WrittenStill> {
-  const stills = new Map<t.Node, WrittenStill>()
+export function inertsOf(tree: SourceTree): ReadonlyMap<t.Node, WrittenInert> {
+  const inerts = new Map<t.Node, WrittenInert>()
   // From the inside out.
   for (const { node } of tree.elements.filter(isNative).toReversed()) {
-    const still = stillOf(node, stills)
-    if (still) stills.set(node, still)
+    const inert = inertOf(node, inerts)
+    if (inert) inerts.set(node, inert)
   }
-  return stills
+  return inerts
 }
 
 /** Whether an element is no component. */
@@ -48,19 +48,19 @@ function isNative(element: ElementPlace): boolean {
 }
 
 /** Whether a component gives a fragment of elements to be drawn, and not to other code that could look into it. */
-function isDrawn({ node, up }: Place, stills: ReadonlyMap<t.Node, WrittenStill>): boolean {
+function isDrawn({ node, up }: Place, inerts: ReadonlyMap<t.Node, WrittenInert>): boolean {
   if (up?.node.type !== "ArrowFunctionExpression" && up?.node.type !== "ReturnStatement") return false
-  return (node as t.JSXFragment).children.every((child) => child.type === "JSXElement" || !contentOf(child, stills))
+  return (node as t.JSXFragment).children.every((child) => child.type === "JSXElement" || !contentOf(child, inerts))
 }
 
 /** What an element is that never changes; nothing for any other. */
-function stillOf(element: t.JSXElement, stills: ReadonlyMap<t.Node, WrittenStill>): WrittenStill | undefined {
+function inertOf(element: t.JSXElement, inerts: ReadonlyMap<t.Node, WrittenInert>): WrittenInert | undefined {
   const { openingElement, children } = element
   const { props, numbers, others } = writtenProps(openingElement)
   if (others.length > 0) return undefined
-  const inside: WrittenStill[] = []
+  const inside: WrittenInert[] = []
   for (const child of children) {
-    const content = contentOf(child, stills)
+    const content = contentOf(child, inerts)
     if (content === undefined) return undefined
     if (content) inside.push(content)
   }
@@ -100,11 +100,11 @@ function writtenValue(given: t.JSXAttribute | t.JSXSpreadAttribute): string | nu
 /** What a child is that never changes: null for white space and comments, and nothing for any other child. */
 export function contentOf(
   child: t.JSXElement["children"][number],
-  stills: ReadonlyMap<t.Node, WrittenStill>,
-): WrittenStill | null | undefined {
+  inerts: ReadonlyMap<t.Node, WrittenInert>,
+): WrittenInert | null | undefined {
   switch (child.type) {
     case "JSXElement":
-      return stills.get(child)
+      return inerts.get(child)
     case "JSXText":
       return textOf(child, cleaned(child))
     case "JSXExpressionContainer":
@@ -112,7 +112,7 @@ export function contentOf(
   }
 }
 
-function textOf(child: t.Node, text: string | number | undefined): WrittenStill | null | undefined {
+function textOf(child: t.Node, text: string | number | undefined): WrittenInert | null | undefined {
   if (text === undefined) return undefined
   // The renderer decodes character references in each text that it gets.
   return text === "" ? null : writtenText(child, String(text).replaceAll("&", "&amp;"))
@@ -130,18 +130,18 @@ function cleaned(text: t.JSXText): string {
 
 function takeChildren(
   parent: t.JSXElement | t.JSXFragment,
-  stills: ReadonlyMap<t.Node, WrittenStill>,
+  inerts: ReadonlyMap<t.Node, WrittenInert>,
   taken: Set<t.Node>,
   values: Values,
 ): void {
   const kept: t.JSXElement["children"] = []
-  let run: WrittenStill[] = []
+  let run: WrittenInert[] = []
   const endRun = () => {
-    if (run.length > 0) kept.push(t.jsxExpressionContainer(values.takeStills(run)))
+    if (run.length > 0) kept.push(t.jsxExpressionContainer(values.takeInerts(run)))
     run = []
   }
   for (const child of parent.children) {
-    const content = contentOf(child, stills)
+    const content = contentOf(child, inerts)
     if (content) {
       run.push(content)
       taken.add(child)

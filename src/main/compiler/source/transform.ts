@@ -7,10 +7,10 @@ import { HOST_MODULES } from "../../../shared/source/tags"
 import type { SourceTree } from "../../edit/source/tree"
 import { freeNamesPlugin } from "./free-names"
 import { hostImportPlugin } from "./host-import"
+import type { WrittenInert, WrittenProps } from "./inerts"
 import { inspectPlugin } from "./inspect-pass"
 import { type ElementViews, type Fault, markElements } from "./mark-elements"
 import { sourcePlugin } from "./source-pass"
-import type { WrittenProps, WrittenStill } from "./stills"
 import { takeValues } from "./take-values"
 import { type FileValues, Values } from "./values"
 
@@ -25,7 +25,7 @@ export interface Module {
   /** The source without its values. */
   shape: string
   /** The siblings in the source that never change, by the position of their code. */
-  stills: ReadonlyMap<number, readonly WrittenStill[]>
+  inerts: ReadonlyMap<number, readonly WrittenInert[]>
   /** The props that the source writes out for other elements, by the position of their code. */
   props: ReadonlyMap<number, WrittenProps>
   /** All ids that the source writes out. */
@@ -66,7 +66,7 @@ export function transform(tree: SourceTree, file: string, path: string, before?:
     values: { file: values.file, codes: values.codes },
     views,
     source: tree.text,
-    stills: values.stills,
+    inerts: values.inerts,
     props: values.props,
     ids: tree.ids(),
   }

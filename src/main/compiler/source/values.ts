@@ -1,7 +1,7 @@
 import type { types as t } from "@babel/core"
 import { applySplices, type Splice } from "../../edit/source/splice"
 import { sha1 } from "../../files/content"
-import { codeOf, type WrittenProps, type WrittenStill } from "./stills"
+import { codeOf, type WrittenInert, type WrittenProps } from "./inerts"
 
 // Most changes of a source change a value in it: a number, a colour, a text, a clip that never changes by itself. The
 // element transform and the bundler see the source without its values, so what they made serves again, with new values,
@@ -23,7 +23,7 @@ export class Values implements FileValues {
   readonly file: string
   readonly codes: string[] = []
   /** What stands in some of them, by the position of the code. */
-  readonly stills = new Map<number, readonly WrittenStill[]>()
+  readonly inerts = new Map<number, readonly WrittenInert[]>()
   /** The props that others of them are, by the position of the code. */
   readonly props = new Map<number, WrittenProps>()
   readonly #places: Splice[] = []
@@ -45,8 +45,8 @@ export class Values implements FileValues {
   }
 
   /** Takes in siblings that never change. */
-  takeStills(run: readonly WrittenStill[]): t.Identifier {
-    this.stills.set(this.codes.length, run)
+  takeInerts(run: readonly WrittenInert[]): t.Identifier {
+    this.inerts.set(this.codes.length, run)
     return this.take(codeOf(run), run[0], run.at(-1))
   }
 

@@ -146,7 +146,7 @@ function createSkills(project: EditorProject) {
         main.on("project:skills-changed", isOurs),
         main.on("skills:changed", again),
         // Each percent of a download is told.
-        main.on("library:changed", ({ skills }) => {
+        main.on("skill-library:changed", ({ skills }) => {
           if (skills.every(({ installing }) => installing === undefined)) again()
         }),
       ]

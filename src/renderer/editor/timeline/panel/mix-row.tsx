@@ -1,5 +1,5 @@
 import { FADER_MAX_DB, FADER_MIN_DB, levelText } from "../../lanes/mix/fader"
-import { mixLevel, setLevel } from "../../panels/mixer/levels"
+import { mixLevel, setLevel } from "../../mixer/levels"
 import { track } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
 import styles from "./mix-row.module.css"

@@ -1,7 +1,7 @@
 import { Show } from "solid-js"
+import { Jobs } from "../../export/jobs/jobs"
 import { CodeEditor } from "../../panels/code/editor/code-editor"
 import { openFileOf } from "../../panels/code/open-file"
-import { Jobs } from "../../panels/jobs/jobs"
 import type { EditorProject } from "../../project/editor-project"
 import { IconButton } from "../../ui/buttons/button"
 import { type Tab, Tabs } from "../../ui/buttons/tabs"

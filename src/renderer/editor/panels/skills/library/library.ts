@@ -4,7 +4,7 @@ import { bridge } from "../../../../host/bridge"
 import { attempt, notify } from "../../../ui/toast"
 import { filterLibrary } from "./cards"
 
-export type LibraryView = Answered<"library:view">
+export type LibraryView = Answered<"skill-library:view">
 export type LibraryEntry = LibraryView["skills"][number]
 export type Library = ReturnType<typeof createLibrary>
 
@@ -23,7 +23,7 @@ export function createLibrary(props: LibraryProps) {
   const [query, setQuery] = createSignal("")
   /** The skill whose page shows. */
   const [opened, setOpened] = createSignal<string>()
-  onCleanup(bridge.on("library:changed", setView))
+  onCleanup(bridge.on("skill-library:changed", setView))
 
   /** Each percent of a download is told. A card that says what it said before stays as it is under the pointer. */
   const entries = createMemo<readonly LibraryEntry[]>((last) => {
@@ -31,7 +31,7 @@ export function createLibrary(props: LibraryProps) {
     return filterLibrary(view()?.skills ?? [], query()).map((entry) => known.get(JSON.stringify(entry)) ?? entry)
   }, [])
 
-  const refresh = () => attempt(async () => setView(await bridge.invoke("library:check")))
+  const refresh = () => attempt(async () => setView(await bridge.invoke("skill-library:check")))
 
   return {
     view,
@@ -50,18 +50,18 @@ export function createLibrary(props: LibraryProps) {
     use: (name: string, isOn: boolean) => props.setUsed(name, isOn),
     refresh,
     async load(): Promise<void> {
-      const last = await bridge.invoke("library:view").catch(() => undefined)
+      const last = await bridge.invoke("skill-library:view").catch(() => undefined)
       if (last) setView(last)
       if (!last?.checkedAt || Date.now() - last.checkedAt > FRESH_MS) void refresh()
     },
     install: ({ name, title }: LibraryEntry) =>
       attempt(async () => {
-        setView(await bridge.invoke("library:install", name))
+        setView(await bridge.invoke("skill-library:install", name))
         notify(`${title} is installed. Every agent can use it now; turn it on for a project with Use in This Project.`)
       }),
     remove: (name: string) =>
       attempt(async () => {
-        setView(await bridge.invoke("library:remove", name))
+        setView(await bridge.invoke("skill-library:remove", name))
         if (props.used.includes(name)) props.setUsed(name, false)
       }),
   }

@@ -2,12 +2,12 @@
 // whole mix's is a prop of the scene.
 
 import { type Accessor, createMemo, createSignal } from "solid-js"
-import { clamp, round } from "../../../../shared/numbers"
-import { FADER_MAX_DB, FADER_MIN_DB } from "../../lanes/mix/fader"
-import { clipAt, type LevelProp, raiseSilence, shiftEdits, snapshot } from "../../lanes/mix/lane-levels"
-import { elementsOf } from "../../lanes/state/lane-elements"
-import type { Lane } from "../../lanes/tracks"
-import type { EditorProject } from "../../project/editor-project"
+import { clamp, round } from "../../../shared/numbers"
+import { FADER_MAX_DB, FADER_MIN_DB } from "../lanes/mix/fader"
+import { clipAt, type LevelProp, raiseSilence, shiftEdits, snapshot } from "../lanes/mix/lane-levels"
+import { elementsOf } from "../lanes/state/lane-elements"
+import type { Lane } from "../lanes/tracks"
+import type { EditorProject } from "../project/editor-project"
 
 export interface LevelControl {
   /** In dB for a volume, from -100 to 100 for a pan. */

@@ -1,4 +1,4 @@
-import type { EditorProject } from "../../project/editor-project"
+import type { EditorProject } from "../project/editor-project"
 import { MetersPanel } from "./meters-panel"
 
 /** As it stands beside the timeline. */

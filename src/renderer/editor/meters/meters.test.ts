@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { Rect } from "../../../../runtime/draw/box"
+import type { Rect } from "../../../runtime/draw/box"
 import { type MeterParts, meterParts } from "./meter-parts"
 import { isHotPeak, loudnessText, meterStatus } from "./readout"
 

@@ -1,8 +1,8 @@
 import { createSignal, For } from "solid-js"
-import { round } from "../../../../shared/numbers"
-import { dbToPos, FADER_MAX_DB, FADER_MIN_DB, levelText, posToDb } from "../../lanes/mix/fader"
-import { createElementSize } from "../../ui/element-size"
-import { track } from "../../ui/pointer-drag"
+import { round } from "../../../shared/numbers"
+import { dbToPos, FADER_MAX_DB, FADER_MIN_DB, levelText, posToDb } from "../lanes/mix/fader"
+import { createElementSize } from "../ui/element-size"
+import { track } from "../ui/pointer-drag"
 import styles from "./fader.module.css"
 import { type LevelControl, setLevel } from "./levels"
 

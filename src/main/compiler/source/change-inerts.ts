@@ -3,12 +3,12 @@
 
 import { changeBetween, type Splice } from "../../edit/source/splice"
 import { SourceTree, type Stretch } from "../../edit/source/tree"
+import { codeOf, type WrittenInert, type WrittenProps } from "./inerts"
 import { type ElementViews, markElements } from "./mark-elements"
-import { codeOf, type WrittenProps, type WrittenStill } from "./stills"
-import { contentOf, stillsOf } from "./take-values"
+import { contentOf, inertsOf } from "./take-values"
 import type { Module } from "./transform"
 
-type Run = readonly WrittenStill[]
+type Run = readonly WrittenInert[]
 
 /** Siblings of a run, from one to another. */
 interface Siblings {
@@ -28,8 +28,8 @@ export function changeAhead(module: Module, text: string, file: string): void {
   ahead = { module, text, changed: changed(module, text, file) }
 }
 
-/** What a module becomes with this text in place of its own; nothing where more has changed than stills. */
-export function changeStills(module: Module, text: string, file: string): Module | undefined {
+/** What a module becomes with this text in place of its own; nothing where more has changed than inert elements. */
+export function changeInerts(module: Module, text: string, file: string): Module | undefined {
   const known = ahead
   ahead = undefined
   return known?.module === module && known.text === text ? known.changed : changed(module, text, file)
@@ -37,7 +37,7 @@ export function changeStills(module: Module, text: string, file: string): Module
 
 function changed(module: Module, text: string, file: string): Module | undefined {
   const change = changeBetween(module.source, text)
-  const found = [...module.stills].find(([, run]) => siblingsAround(run, change))
+  const found = [...module.inerts].find(([, run]) => siblingsAround(run, change))
   if (!found) return undefined
   const [at, whole] = found
   const siblings = siblingsAround(whole, change)!
@@ -48,18 +48,18 @@ function changed(module: Module, text: string, file: string): Module | undefined
   const before = readAlone(module.source.slice(start, end), start, file)
   const now = before && readAlone(text.slice(start, end + by), start, file)
   // What stands around them can count for what they are: then they aren't now what they were.
-  if (!now || codeOf(before.stills) !== codeOf(run.slice(from, to + 1))) return undefined
+  if (!now || codeOf(before.inerts) !== codeOf(run.slice(from, to + 1))) return undefined
   // A text goes on to the next element, wherever the siblings end.
   if (now.edges.some((edge, i) => edge === "JSXText" && before.edges[i] !== edge)) return undefined
   if (now.ids.some((id) => module.ids.has(id) && !before.ids.includes(id))) return undefined
 
-  const stills = new Map(Array.from(module.stills, ([at, run]) => [at, exchanged(run, siblings, now.stills, by)]))
-  const codes = module.values.codes.with(at, codeOf(stills.get(at)!))
+  const inerts = new Map(Array.from(module.inerts, ([at, run]) => [at, exchanged(run, siblings, now.inerts, by)]))
+  const codes = module.values.codes.with(at, codeOf(inerts.get(at)!))
   const views = Object.entries(module.views).filter(([address]) => !Object.hasOwn(before.views, address))
   return {
     ...module,
     source: text,
-    stills,
+    inerts,
     props: new Map(Array.from(module.props, ([at, written]) => [at, movedBehind(written, end, by)])),
     ids: new Set([...module.ids, ...now.ids]),
     values: { ...module.values, codes },
@@ -68,34 +68,34 @@ function changed(module: Module, text: string, file: string): Module | undefined
 }
 
 /** A run with others in the place of siblings that may be anywhere in it, before it or behind it. */
-function exchanged(known: Run, siblings: Siblings, stills: Run, by: number): Run {
+function exchanged(known: Run, siblings: Siblings, inerts: Run, by: number): Run {
   const { run, from, to } = siblings
-  if (known === run) return [...run.slice(0, from), ...stills, ...run.slice(to + 1).map((still) => moved(still, by))]
-  return known.map((still) => {
-    if (still.end <= run[from]!.start) return still
-    if (still.start >= run[to]!.end) return moved(still, by)
-    return { ...still, end: still.end + by, inside: exchanged(still.inside!, siblings, stills, by) }
+  if (known === run) return [...run.slice(0, from), ...inerts, ...run.slice(to + 1).map((inert) => moved(inert, by))]
+  return known.map((inert) => {
+    if (inert.end <= run[from]!.start) return inert
+    if (inert.start >= run[to]!.end) return moved(inert, by)
+    return { ...inert, end: inert.end + by, inside: exchanged(inert.inside!, siblings, inerts, by) }
   })
 }
 
 /** The fewest siblings that hold a change between their first letter and their last. */
 function siblingsAround(run: Run, change: Splice): Siblings | undefined {
-  const from = run.findLastIndex((still) => still.start < change.start)
-  const to = run.findIndex((still) => still.end > change.end)
+  const from = run.findLastIndex((inert) => inert.start < change.start)
+  const to = run.findIndex((inert) => inert.end > change.end)
   if (from < 0 || to < 0) return undefined
   const inside = from === to && run[from]!.inside
   return (inside && siblingsAround(inside, change)) || { run, from, to }
 }
 
 interface ReadAlone {
-  stills: Run
+  inerts: Run
   /** What the first and the last of all children are. */
   edges: (string | undefined)[]
   ids: string[]
   views: ElementViews
 }
 
-/** What siblings are that stand at `start` of a file; nothing unless all of them are stills that have names. */
+/** What siblings are that stand at `start` of a file; nothing unless all of them are inert elements that have names. */
 function readAlone(text: string, start: number, file: string): ReadAlone | undefined {
   const [opening, closing] = ["<>", "</>"]
   const tree = treeOf(opening + text + closing, file)
@@ -104,13 +104,13 @@ function readAlone(text: string, start: number, file: string): ReadAlone | undef
   if (!tree || others.length > 0 || all?.type !== "JSXFragment" || all.end !== tree.text.length) return undefined
   const views: ElementViews = {}
   if (tree.positional().length > 0 || markElements(tree, file, views)) return undefined
-  const known = stillsOf(tree)
+  const known = inertsOf(tree)
   const contents = all.children.map((child) => contentOf(child, known))
   if (contents.includes(undefined)) return undefined
-  const stills = contents.filter((content) => content != null)
-  if (stills.length === 0) return undefined
+  const inerts = contents.filter((content) => content != null)
+  if (inerts.length === 0) return undefined
   return {
-    stills: stills.map((still) => moved(still, start - opening.length)),
+    inerts: inerts.map((inert) => moved(inert, start - opening.length)),
     edges: [all.children[0]?.type, all.children.at(-1)?.type],
     ids: [...tree.ids()],
     views,
@@ -125,11 +125,11 @@ function treeOf(text: string, file: string): SourceTree | undefined {
   }
 }
 
-function moved({ start, end, inside, ...still }: WrittenStill, by: number): WrittenStill {
+function moved({ start, end, inside, ...inert }: WrittenInert, by: number): WrittenInert {
   return {
     start: start + by,
     end: end + by,
-    ...still,
+    ...inert,
     ...(inside && { inside: inside.map((each) => moved(each, by)) }),
   }
 }

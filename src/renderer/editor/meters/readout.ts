@@ -1,6 +1,6 @@
 // What the meters say in words and numbers. They say nothing that isn't heard right now.
 
-import type { Loudness } from "../../../host/sound/meters/loudness"
+import type { Loudness } from "../../host/sound/meters/loudness"
 
 /** One row of the loudness readout. */
 export interface ReadoutRow {

@@ -1,12 +1,12 @@
 import { For, Show } from "solid-js"
 import type { JobView } from "../../../../shared/export/job"
-import { fileName } from "../../export/file-path"
-import { exportJobs } from "../../export/jobs/export-jobs"
-import { isRunning, jobStatus } from "../../export/jobs/job-status"
-import { showInFolder } from "../../export/show-in-folder"
 import type { EditorProject } from "../../project/editor-project"
 import { Button, IconButton } from "../../ui/buttons/button"
 import { Progress } from "../../ui/notices/progress"
+import { fileName } from "../file-path"
+import { showInFolder } from "../show-in-folder"
+import { exportJobs } from "./export-jobs"
+import { isRunning, jobStatus } from "./job-status"
 import styles from "./jobs.module.css"
 
 const MOST_SHOWN = 8

@@ -1,7 +1,7 @@
 // Where everything in the meters' panel goes. In less room it shows less, and never one part over another.
 
-import type { Rect } from "../../../../runtime/draw/box"
-import { barPitch, hasWideGaps, RANGE_DB } from "../../ui/meter/bar"
+import type { Rect } from "../../../runtime/draw/box"
+import { barPitch, hasWideGaps, RANGE_DB } from "../ui/meter/bar"
 
 /** How large a text is, in pixels. */
 export type Measure = (text: string, fontSize: number, isMono: boolean) => { width: number; height: number }

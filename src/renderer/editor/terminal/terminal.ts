@@ -1,8 +1,8 @@
 import { createSignal, onCleanup } from "solid-js"
-import { bridge } from "../../../host/bridge"
-import { showAgent } from "../../layout/shell"
-import { perProject } from "../../project/per-project"
-import { attempt, errText, notify } from "../../ui/toast"
+import { bridge } from "../../host/bridge"
+import { showAgent } from "../layout/shell"
+import { perProject } from "../project/per-project"
+import { attempt, errText, notify } from "../ui/toast"
 import { createScreen, type TerminalScreen } from "./screen"
 
 export type Terminal = ReturnType<typeof createTerminal>

@@ -1,10 +1,10 @@
+import { makeTogether } from "../scene/inerts"
 import type { SceneNode } from "../scene/node"
-import { makeTogether } from "../scene/stills"
 import { sizeSurfaces } from "./renderer"
 import { drawnNow } from "./uses"
 
 /** Makes elements that never change, and texts. Of a long film the browser reads JSON many times faster than code. */
-export function makeStills(json: string): (SceneNode | string)[] {
+export function makeInerts(json: string): (SceneNode | string)[] {
   const surfaces: SceneNode[] = []
   const made = makeTogether(json, (node) => {
     if (node.element) surfaces.push(node)

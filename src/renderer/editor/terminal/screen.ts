@@ -1,7 +1,7 @@
 import "@xterm/xterm/css/xterm.css"
-import { bridge } from "../../../host/bridge"
-import { IS_MAC } from "../../commands/keys/labels"
-import { ask } from "../../ui/dialog/ask"
+import { bridge } from "../../host/bridge"
+import { IS_MAC } from "../commands/keys/labels"
+import { ask } from "../ui/dialog/ask"
 
 /** Drawn in one go. The film that plays beside it has the time between one piece and the next. */
 const PIECE_CHARS = 2 ** 14

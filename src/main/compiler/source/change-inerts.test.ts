@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { SourceTree } from "../../edit/source/tree"
-import { changeStills } from "./change-stills"
+import { changeInerts } from "./change-inerts"
 import { type Module, transform } from "./transform"
 
 const FILM = `import { useTicker } from "@pelmor/jsx"
@@ -43,7 +43,7 @@ test.each([
   const text = FILM.replace(from, () => to)
   // The next change builds upon the first.
   for (const next of [text, text.replace("f.wav", "another.wav")]) {
-    module = changeStills(module!, next, "film.tsx")
+    module = changeInerts(module!, next, "film.tsx")
     const { ids: _, map: __, ...expected } = compiled(next)
     expect(module).toMatchObject(expected)
   }
@@ -62,7 +62,7 @@ test.each([
   ["other code", "const { time }", "let { time }"],
 ])("a source with %s is read whole", (_what, from, to) => {
   expect(
-    changeStills(
+    changeInerts(
       compiled(FILM),
       FILM.replace(from, () => to),
       "film.tsx",

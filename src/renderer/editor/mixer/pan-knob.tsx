@@ -1,6 +1,6 @@
-import { PAN_MAX, PAN_MIN } from "../../../../shared/export/pan"
-import { clamp } from "../../../../shared/numbers"
-import { track } from "../../ui/pointer-drag"
+import { PAN_MAX, PAN_MIN } from "../../../shared/export/pan"
+import { clamp } from "../../../shared/numbers"
+import { track } from "../ui/pointer-drag"
 import { type LevelControl, setLevel } from "./levels"
 import styles from "./pan-knob.module.css"
 

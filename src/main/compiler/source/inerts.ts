@@ -1,5 +1,5 @@
 import type { types as t } from "@babel/core"
-import { MAKE_STILLS } from "../../../shared/source/tags"
+import { MAKE_INERTS } from "../../../shared/source/tags"
 import type { Stretch } from "../../edit/source/tree"
 
 /** Names and values of props in turn, and where the source writes those of them that are numbers. */
@@ -9,32 +9,32 @@ export interface WrittenProps {
 }
 
 /** An element or a text that never changes by itself, and where the source writes it. */
-export interface WrittenStill extends Stretch {
+export interface WrittenInert extends Stretch {
   /** What an element is. The numbers are counted from its start. */
   element?: WrittenProps & { tag: string }
-  /** It as a `Still` or a text in JSON, up to the first of those in it. */
+  /** It as a `Inert` or a text in JSON, up to the first of those in it. */
   json: string
-  inside?: readonly WrittenStill[]
+  inside?: readonly WrittenInert[]
 }
 
-export function writtenText({ start, end }: t.Node, text: string): WrittenStill {
+export function writtenText({ start, end }: t.Node, text: string): WrittenInert {
   return { start: start!, end: end!, json: quotable(text) }
 }
 
 export function writtenElement(
   { start, end }: Stretch,
-  element: NonNullable<WrittenStill["element"]>,
-  inside: readonly WrittenStill[] = [],
-): WrittenStill {
+  element: NonNullable<WrittenInert["element"]>,
+  inside: readonly WrittenInert[] = [],
+): WrittenInert {
   const json = quotable([element.tag, element.props])
   if (inside.length === 0) return { start, end, element, json }
   return { start, end, element, json: `${json.slice(0, -1)},[`, inside }
 }
 
 /** The code that makes siblings. */
-export const codeOf = (run: readonly WrittenStill[]) => `${MAKE_STILLS}('[${run.map(jsonOf).join()}]')`
+export const codeOf = (run: readonly WrittenInert[]) => `${MAKE_INERTS}('[${run.map(jsonOf).join()}]')`
 
-export function jsonOf({ json, inside }: WrittenStill): string {
+export function jsonOf({ json, inside }: WrittenInert): string {
   return inside ? `${json}${inside.map(jsonOf).join()}]]` : json
 }
 

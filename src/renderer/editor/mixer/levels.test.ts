@@ -1,9 +1,9 @@
 import { createRoot } from "solid-js"
 import { expect, test } from "vitest"
-import type { Props } from "../../../../runtime/scene/node"
-import { node } from "../../../../runtime/scene/test-tree"
-import type { Lane } from "../../lanes/tracks"
-import { scene, settled, testProject } from "../../project/test-project"
+import type { Props } from "../../../runtime/scene/node"
+import { node } from "../../../runtime/scene/test-tree"
+import type { Lane } from "../lanes/tracks"
+import { scene, settled, testProject } from "../project/test-project"
 import { type LevelControl, laneLevel, mixLevel, setLevel } from "./levels"
 
 const sound = (id: string, start: number, props: Props) =>

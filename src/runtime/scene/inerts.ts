@@ -1,6 +1,6 @@
 // Elements that never change are made from one text, and cross to the host as that: most of a long film is this.
 
-import type { Still } from "../../shared/source/tags"
+import type { Inert } from "../../shared/source/tags"
 import { SceneNode } from "./node"
 import { unescapeText } from "./unescape-text"
 
@@ -10,7 +10,7 @@ interface Together {
   /** The outermost elements; their uids and those of all in them follow one another, as the text has them. */
   nodes: readonly SceneNode[]
   /** What the text says of each. */
-  records: readonly Still[]
+  records: readonly Inert[]
 }
 
 /** Elements that nobody has asked for yet, by the outermost ones. */
@@ -32,8 +32,8 @@ type See = (node: SceneNode) => void
 
 /** The elements of a text, and the words between them. `see` gets all nodes in the order of the text. */
 export function makeTogether(json: string, see: See): (SceneNode | string)[] {
-  const all = JSON.parse(json) as (Still | string)[]
-  const made = all.map((each) => (typeof each === "string" ? each : makeStill(each, see)))
+  const all = JSON.parse(json) as (Inert | string)[]
+  const made = all.map((each) => (typeof each === "string" ? each : makeInert(each, see)))
   const nodes = made.filter((each) => typeof each !== "string")
   const together = { json, nodes, records: all.filter((each) => typeof each !== "string") }
   for (const node of nodes) fresh.set(node, together)
@@ -41,14 +41,14 @@ export function makeTogether(json: string, see: See): (SceneNode | string)[] {
 }
 
 /** Nobody has seen the element yet, so nobody is told of what it gets. */
-export function makeStill(still: Still | string, see: See): SceneNode {
-  const [tag, props, inside = []]: Still = typeof still === "string" ? ["#text", []] : still
+export function makeInert(inert: Inert | string, see: See): SceneNode {
+  const [tag, props, inside = []]: Inert = typeof inert === "string" ? ["#text", []] : inert
   const node = new SceneNode(tag)
-  if (typeof still === "string") node.text = unescapeText(still)
+  if (typeof inert === "string") node.text = unescapeText(inert)
   see(node)
   for (let i = 0; i < props.length; i += 2) node.props[props[i] as string] = props[i + 1]
   for (const each of inside) {
-    const child = makeStill(each, see)
+    const child = makeInert(each, see)
     child.parent = node
     node.children.push(child)
   }
@@ -58,11 +58,11 @@ export function makeStill(still: Still | string, see: See): SceneNode {
 function asMade({ nodes, records }: Together): SceneNode[] | undefined {
   const all: SceneNode[] = []
   const first = nodes[0]!.uid
-  const isAsMade = (node: SceneNode, still: Still | string): boolean => {
+  const isAsMade = (node: SceneNode, inert: Inert | string): boolean => {
     if (node.uid !== first + all.length) return false
     all.push(node)
-    if (typeof still === "string") return node.isText && node.text === unescapeText(still)
-    const [, props, inside = []] = still
+    if (typeof inert === "string") return node.isText && node.text === unescapeText(inert)
+    const [, props, inside = []] = inert
     if (node.children.length !== inside.length) return false
     let left = props.length / 2
     for (const _ in node.props) left--
@@ -70,5 +70,5 @@ function asMade({ nodes, records }: Together): SceneNode[] | undefined {
     for (let i = 0; i < props.length; i += 2) if (node.props[props[i] as string] !== props[i + 1]) return false
     return inside.every((each, i) => isAsMade(node.children[i]!, each))
   }
-  return records.every((still, i) => isAsMade(nodes[i]!, still)) ? all : undefined
+  return records.every((inert, i) => isAsMade(nodes[i]!, inert)) ? all : undefined
 }

@@ -1,7 +1,7 @@
-import { installRun, type TerminalAgent } from "../../../../shared/terminal/agents"
-import { bridge } from "../../../host/bridge"
-import { recheckAgents } from "../../chat/welcome/cli-agents"
-import { attempt, notify } from "../../ui/toast"
+import { installRun, type TerminalAgent } from "../../../shared/terminal/agents"
+import { bridge } from "../../host/bridge"
+import { recheckAgents } from "../chat/welcome/cli-agents"
+import { attempt, notify } from "../ui/toast"
 import { agentsRunHere, recheckShells, shellChoice, shellKind } from "./shells"
 import type { Terminal } from "./terminal"
 
