@@ -1,18 +1,17 @@
-import type { METHODS } from "../../renderer/worker/methods"
 import { isRecord } from "../../shared/is-record"
+import type { WorkerCalls } from "../../shared/worker/calls"
 import { readingFilms } from "../calls/film-reader"
 import type { RendererCalls } from "./renderer-calls"
 
-type Methods = typeof METHODS
-type Order<Name extends keyof Methods> = Parameters<Methods[Name]>[0]
+type Order<Name extends keyof WorkerCalls> = Parameters<WorkerCalls[Name]>[0]
 
-interface Rule<Name extends keyof Methods> {
+interface Rule<Name extends keyof WorkerCalls> {
   timeoutMs?: number | ((order: Order<Name>) => number)
   pooled?: boolean
 }
 
 /** How the worker is asked. Where nothing stands, the call begins at once and may take as long as it needs. */
-const RULES: { [Name in keyof Methods]?: Rule<Name> } = {
+const RULES: { [Name in keyof WorkerCalls]?: Rule<Name> } = {
   // These open the project for themselves, so only a few run at once. Exports hold their places for as long as they run:
   // what a person waits for meanwhile (export:check, handoff) is not among them.
   context: { timeoutMs: 120_000, pooled: true },
@@ -33,13 +32,13 @@ const RULES: { [Name in keyof Methods]?: Rule<Name> } = {
   "font-faces": { timeoutMs: 30_000 },
 }
 
-/** The hidden window that draws frames, asked by the names and types of its page's own methods. */
+/** The hidden window that draws frames, asked by the names and types of its calls. */
 export interface Worker {
-  ask<Name extends keyof Methods>(
+  ask<Name extends keyof WorkerCalls>(
     method: Name,
     order: Order<Name>,
     signal?: AbortSignal,
-  ): Promise<Awaited<ReturnType<Methods[Name]>>>
+  ): Promise<ReturnType<WorkerCalls[Name]>>
 }
 
 export const workerBehind = (calls: Pick<RendererCalls, "call">): Worker => ({
@@ -47,7 +46,7 @@ export const workerBehind = (calls: Pick<RendererCalls, "call">): Worker => ({
     const { timeoutMs, pooled }: Rule<typeof method> = RULES[method] ?? {}
     const limit = typeof timeoutMs === "function" ? timeoutMs(order) : timeoutMs
     const call = (given: unknown) =>
-      calls.call<Awaited<ReturnType<Methods[typeof method]>>>(method, given, { timeoutMs: limit, pooled, signal })
+      calls.call<ReturnType<WorkerCalls[typeof method]>>(method, given, { timeoutMs: limit, pooled, signal })
     const isOfFilm = isRecord(order) && "projectId" in order
     // A file is written once: whoever exports has the film looked through before.
     const isOnce = method === "export"

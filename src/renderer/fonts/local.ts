@@ -1,8 +1,6 @@
 // The fonts that text can be set in: those installed on this machine and the app's own.
+import type { FontFamily, FontVariant } from "../../shared/fonts"
 import { BUNDLED_FONTS } from "./bundled"
-
-export type FontVariant = { weight: number; style: "normal" | "italic"; source: "app" | "system" }
-export type FontFamily = { family: string; variants: FontVariant[] }
 
 /** The names of the families installed on this machine. */
 export async function localFamilies(): Promise<string[]> {

@@ -8,6 +8,7 @@ import type { Spans } from "../../runtime/timing/spans"
 import { Failure } from "../../shared/failure"
 import { exactRate } from "../../shared/frame-rate"
 import { workArea } from "../../shared/work-area"
+import type { FilmOrder } from "../../shared/worker/films"
 import { BrowserMedia } from "../host/media/browser-media"
 import type { FilmFrame } from "../host/media/exact/film-frame"
 import type { ExactFrame } from "../host/media/exact/prepare"
@@ -15,13 +16,6 @@ import { freshMount, type Mount, type MountOptions, type OpenMedia } from "../ho
 import { filmAlone } from "./film-alone"
 
 export type ExactMount = Mount<BrowserMedia>
-
-/** Which film a call is about, and with whose eyes it is looked at. */
-export interface FilmOrder {
-  projectId: string
-  /** The key of an agent that may not see every file. */
-  reader?: string
-}
 
 /** Does the work on a mount of its own, which ends with it. */
 export async function withMount<Result>(

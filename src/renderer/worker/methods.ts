@@ -1,3 +1,4 @@
+import type { WorkerCalls } from "../../shared/worker/calls"
 import { localFaces, localFamilies } from "../fonts/local"
 import { capture } from "./capture/capture"
 import { context } from "./capture/context"
@@ -12,14 +13,21 @@ import { sheetsFromImages } from "./sheets/contact-sheet"
 import { filmstrip } from "./sheets/filmstrip"
 import { waveform } from "./sheets/waveform"
 
-/** All that the main process can ask of the hidden worker. */
-export const METHODS = {
+type Answer<Call extends keyof WorkerCalls> = ReturnType<WorkerCalls[Call]>
+
+/** How each call of the main process is answered. The signal ends when nobody waits any more. */
+export const METHODS: {
+  [Call in keyof WorkerCalls]: (
+    order: Parameters<WorkerCalls[Call]>[0],
+    signal: AbortSignal,
+  ) => Answer<Call> | Promise<Answer<Call>>
+} = {
   capture,
   motion,
   check,
   context,
   export: exportScene,
-  "export:cancel": ({ jobId }: { jobId: string }) => cancelExport(jobId),
+  "export:cancel": ({ jobId }) => cancelExport(jobId),
   "export:check": exportCheck,
   handoff: handoffPlan,
   "audio-plan": scenePlan,

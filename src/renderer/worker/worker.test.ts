@@ -11,7 +11,7 @@ import { startTestApp, type TestApp } from "../../main/ipc/test-app"
 import { readLogs } from "../../main/log/log"
 import { ffmpeg, ffmpegPath } from "../../main/media/ffmpeg"
 import { turnSideways } from "../../main/media/test-media"
-import type { METHODS } from "./methods"
+import type { WorkerCalls } from "../../shared/worker/calls"
 import { COLORS, TONE_AT, writeFilm } from "./test-film"
 
 // The hidden worker of the whole built app, at work on a film with one of everything.
@@ -33,8 +33,8 @@ beforeAll(async () => {
 })
 afterAll(() => on.close())
 
-const ask = <Name extends keyof typeof METHODS>(method: Name, order: object) =>
-  on.app.services.worker.ask(method, { projectId: project, ...order } as Parameters<(typeof METHODS)[Name]>[0])
+const ask = <Name extends keyof WorkerCalls>(method: Name, order: object) =>
+  on.app.services.worker.ask(method, { projectId: project, ...order } as Parameters<WorkerCalls[Name]>[0])
 
 interface Exported {
   path: string

@@ -20,6 +20,7 @@ import type { Props, SceneNode } from "../../../runtime/scene/node"
 import type { MediaInfo, SyncResult } from "../../../runtime/timing/media-lookup"
 import type { Spans } from "../../../runtime/timing/spans"
 import { syncTarget } from "../../../runtime/timing/sync"
+import type { Generation } from "../../../shared/worker/films"
 import { htmlImage, htmlPending, htmlSources, releaseHtml } from "../html/html-layer"
 import type { MountMedia } from "../mount"
 import { shadersSettled } from "../shaders/shader-runner"
@@ -36,7 +37,7 @@ import { Pictures } from "./pictures"
 import { ShaderPaints } from "./shader-paints"
 import { type SourceFile, Sources } from "./sources"
 import { Syncs } from "./syncs"
-import { type Generation, Transcripts } from "./transcripts"
+import { Transcripts } from "./transcripts"
 
 export class BrowserMedia implements MediaProvider, MountMedia {
   live = true

@@ -3,16 +3,9 @@
 import { parseTranscript } from "../../../runtime/captions/parse-transcript"
 import type { Transcript } from "../../../runtime/captions/transcript"
 import { type SceneNode, sceneOf } from "../../../runtime/scene/node"
+import type { Generation } from "../../../shared/worker/films"
 import { bridge } from "../bridge"
 import type { SourceFile, Sources } from "./sources"
-
-/** A transcript that is made from a scene's own sound. */
-export interface Generation {
-  /** The address of the captions that asked for it. */
-  element?: string
-  state: "running" | "done" | "failed"
-  error?: string
-}
 
 interface Loaded {
   transcript: Transcript | null

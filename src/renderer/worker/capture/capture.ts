@@ -3,36 +3,10 @@ import { invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { sheetPlan, splitSheets } from "../../../shared/sheet"
 import { EDGE, parseTimeFromEnd, snapToFrame, timecode } from "../../../shared/time"
-import {
-  drawExactly,
-  type FilmOrder,
-  lengthOf,
-  rateOf,
-  settleCaptions,
-  stopIfCanceled,
-  withMount,
-  workAreaOf,
-} from "../exact-frame"
+import type { CapturedImage, CaptureOrder } from "../../../shared/worker/pictures"
+import { drawExactly, lengthOf, rateOf, settleCaptions, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
 import { newPicture, scaledTo, toPng } from "../picture"
 import { composeSheets, GREY } from "../sheets/contact-sheet"
-
-export interface CaptureOrder extends FilmOrder {
-  /** The scene's. */
-  id: string
-  /** Times from the work area's start, or back from its end. */
-  times?: readonly (number | string)[]
-  /** A picture for each time in place of sheets. */
-  separate?: boolean
-  perSheet?: number
-  /** Values for the project's `@inspect` constants. */
-  inspect?: Record<string, unknown>
-}
-
-export interface CapturedImage {
-  /** "01s05f", or the first and the last one on a sheet: "01s-03s". */
-  timecode: string
-  png: Uint8Array
-}
 
 const SEPARATE_HEIGHT = 720
 /** Pictures on sheets are drawn no smaller, so that they are sharp in their cells. */

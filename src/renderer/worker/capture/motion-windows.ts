@@ -6,13 +6,7 @@ import type { Span, Spans } from "../../../runtime/timing/spans"
 import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { timeProp } from "../../../shared/time"
-
-export interface MotionWindow {
-  /** What moves it: "fade in". */
-  what: string
-  start: number
-  end: number
-}
+import type { MotionWindow } from "../../../shared/worker/pictures"
 
 /** An element on its scene's timeline. */
 interface Placed {

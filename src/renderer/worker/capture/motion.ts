@@ -1,26 +1,16 @@
 import { invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { EDGE } from "../../../shared/time"
+import type { FilmOrder } from "../../../shared/worker/films"
+import type { Motion, MotionWindow } from "../../../shared/worker/pictures"
 import { enclosingScene } from "../../host/mount"
-import { type ExactMount, type FilmOrder, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
-import { type CapturedImage, capture } from "./capture"
-import { type MotionWindow, motionOf } from "./motion-windows"
+import { type ExactMount, stopIfCanceled, withMount, workAreaOf } from "../exact-frame"
+import { capture } from "./capture"
+import { motionOf } from "./motion-windows"
 
 const MOTION_FPS = 12
 /** Longer motion is looked at in larger steps. */
 const MOTION_FRAMES = 24
-
-export interface Motion {
-  /** The element's address. */
-  source: string | null
-  /** The id of its scene. */
-  scene: string
-  /** When the element plays, in seconds of the scene. */
-  start: number
-  end: number
-  windows: MotionWindow[]
-  images: CapturedImage[]
-}
 
 /** Shows how one element moves, frame by frame. */
 export async function motion({ id, ...film }: FilmOrder & { id: string }, signal: AbortSignal): Promise<Motion> {

@@ -8,24 +8,17 @@ import type { Spans } from "../../../runtime/timing/spans"
 import { invalidInput } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import { round } from "../../../shared/numbers"
+import type { FilmOrder } from "../../../shared/worker/films"
+import type { FilmCheck, Range } from "../../../shared/worker/findings"
 import { enclosingScene } from "../../host/mount"
-import {
-  type ExactMount,
-  type FilmOrder,
-  issuesIn,
-  isWithin,
-  lengthOf,
-  settleCaptions,
-  withMount,
-  workAreaOf,
-} from "../exact-frame"
+import { type ExactMount, issuesIn, isWithin, lengthOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
 import { gapsIn } from "./coverage"
 import { cutIssues } from "./cut-issues"
 import { findFadingIn } from "./fading-in"
-import { error, type Finding, issuesFrom, type Range, rounded, warning } from "./finding"
+import { error, type Finding, issuesFrom, rounded, warning } from "./finding"
 import { type Survey, survey } from "./survey"
 
-export function check({ id, ...film }: FilmOrder & { id: string }) {
+export function check({ id, ...film }: FilmOrder & { id: string }): Promise<FilmCheck> {
   return withMount(film, async (mount) => {
     const root = mount.world.find(id)
     // Captions without an end last as long as their words.

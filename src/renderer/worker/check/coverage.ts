@@ -1,5 +1,5 @@
 import { EDGE } from "../../../shared/time"
-import type { Range } from "./finding"
+import type { Range } from "../../../shared/worker/findings"
 
 /** Ranges that overlap or touch become one. */
 function mergeRanges(ranges: readonly Range[]): Range[] {

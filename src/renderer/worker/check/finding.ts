@@ -1,40 +1,10 @@
 import { CutPart, type SceneNode } from "../../../runtime/scene/node"
 import { round } from "../../../shared/numbers"
-
-export type FindingCode =
-  | "no-visuals"
-  | "black-frames"
-  | "zero-duration"
-  | "never-visible"
-  | "timing-warning"
-  | "transparent"
-  | "source-error"
-  | "source-warning"
-  | "grade-warning"
-  | "shader-error"
-  | "frame-rate-mismatch"
-  | "sync-failed"
-  | "cut-warning"
-
-/** A finding as it is told. */
-export interface Issue {
-  code: FindingCode
-  severity: "warning" | "error"
-  message: string
-  /** The address of the element that it is about. */
-  node?: string
-  /** In seconds. */
-  ranges?: Range[]
-}
+import type { FindingCode, Issue, Range } from "../../../shared/worker/findings"
 
 export interface Finding extends Issue {
   /** The element that it is about. */
   about?: SceneNode
-}
-
-export interface Range {
-  start: number
-  end: number
 }
 
 export const warning = (code: FindingCode, message: string, about?: SceneNode): Finding => ({

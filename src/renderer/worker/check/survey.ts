@@ -9,8 +9,9 @@ import type { Span, Spans } from "../../../runtime/timing/spans"
 import { round } from "../../../shared/numbers"
 import { COMPOSITION_TAGS, MEDIA_TAGS, VISUAL_TAGS } from "../../../shared/source/tags"
 import { EDGE } from "../../../shared/time"
+import type { Range } from "../../../shared/worker/findings"
 import { filesOf } from "../../host/media/named-files"
-import { error, type Finding, type Range, rounded, warning } from "./finding"
+import { error, type Finding, rounded, warning } from "./finding"
 
 const TAGS: ReadonlySet<string> = new Set(COMPOSITION_TAGS)
 

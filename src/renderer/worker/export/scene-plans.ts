@@ -2,21 +2,15 @@
 
 import { frameSize } from "../../../runtime/scene/frame-size"
 import type { OfflineMedia } from "../../../shared/export/offline"
-import type { AudioClip, ExportRange } from "../../../shared/export/plan"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
+import type { SceneRequest, SceneSound } from "../../../shared/worker/films"
 import { filesBelow } from "../../host/media/named-files"
 import { sourceKey } from "../../host/media/source-key"
-import { type FilmOrder, lengthOf, rateOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
+import { lengthOf, rateOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
 import { audioPlan } from "../plan/audio-plan"
 import { handoffClips } from "../plan/handoff-plan"
 import { offlineMedia } from "../plan/offline-media"
 import { coveredSpan, requiredSpan } from "./covered"
-
-export interface SceneRequest extends FilmOrder {
-  /** The scene's. */
-  id: string
-  range?: ExportRange
-}
 
 /** The media that an export would miss. */
 export function exportCheck({ id, range, ...film }: SceneRequest): Promise<{ offline: OfflineMedia[] }> {
@@ -34,13 +28,6 @@ export function sceneFiles({ id, ...film }: SceneRequest): Promise<string[]> {
   return withMount(film, async (mount) => {
     return [...new Set(filesBelow(mount.scene(id)).map(({ src }) => sourceKey(src)))]
   })
-}
-
-interface SceneSound {
-  clips: AudioClip[]
-  /** Where it begins in the scene. */
-  start: number
-  duration: number
 }
 
 /** The sound of the scene's work area. */

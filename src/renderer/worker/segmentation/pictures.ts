@@ -1,26 +1,9 @@
 // Pictures of masks, by which agents judge them.
 
 import { maskOutline } from "../../../shared/mask/outline"
+import type { Masked, Point, PromptMarks } from "../../../shared/worker/masks"
 import { decodePng, newPicture, toPng } from "../picture"
 import { composeSheets } from "../sheets/contact-sheet"
-
-interface Masked {
-  png: Uint8Array
-  /** The mask's cells, `grid` across and down; null for a frame without one. */
-  field: Int8Array | null
-}
-
-/** What showed the object, from 0 to 1 across and down. */
-export interface PromptMarks {
-  points?: readonly Point[]
-  exclude?: readonly Point[]
-  box?: readonly [left: number, top: number, right: number, bottom: number]
-}
-
-interface Point {
-  x: number
-  y: number
-}
 
 type Picture = CanvasRenderingContext2D
 

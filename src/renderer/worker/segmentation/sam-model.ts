@@ -1,18 +1,7 @@
+import type { Backend, SamDevice, SamModelFiles } from "../../../shared/worker/masks"
 import { bridge } from "../../host/bridge"
 import { mediaUrl } from "../../host/media-url"
 import type { SamAnswer, SamCall, SamMethods } from "./model/sam-thread"
-import type { Backend, SamFile } from "./model/sam2"
-
-export interface SamModelFiles {
-  /** The model's release, which tells it from all others. */
-  repo: string
-  /** The side of the square that it sees. */
-  imageSize: number
-  /** Where it has to run; without it, where it runs best. */
-  backend?: Backend
-  /** Absolute paths. */
-  files: Record<SamFile, string>
-}
 
 type Ask = <Name extends keyof SamMethods>(
   method: Name,
@@ -82,7 +71,7 @@ export class SamModel {
 }
 
 /** What this page has to run models on. */
-export async function samInfo() {
+export async function samInfo(): Promise<SamDevice> {
   const adapter = await navigator.gpu?.requestAdapter({ powerPreference: "high-performance" }).catch(() => null)
   const f16 = adapter?.features.has("shader-f16") ?? false
   // A card that is only imitated takes a minute for a frame, and the graphs are in half precision.

@@ -1,41 +1,10 @@
 import pLimit from "p-limit"
-import { type Findings, findings } from "../../../shared/mask/findings"
+import { findings } from "../../../shared/mask/findings"
 import { encodeMask, type MaskFrame } from "../../../shared/mask/mask-file"
+import type { SamModelFiles, Segmented, SegmentOrder } from "../../../shared/worker/masks"
 import { bridge } from "../../host/bridge"
-import type { Backend, Prompt } from "./model/sam2"
-import { SamModel, type SamModelFiles } from "./sam-model"
+import { SamModel } from "./sam-model"
 import { sampleIndices, trackSpan } from "./track-span"
-
-export interface SegmentOrder {
-  spec: SamModelFiles
-  /** The absolute path of the video, and what whoever asked calls it. */
-  path: string
-  source: string
-  /** Of the video. Its frame `i` is on screen at `i / fps`. */
-  fps: number
-  width: number
-  height: number
-  /** What shows the object, on one frame. */
-  points: Prompt[]
-  seedFrame: number
-  /** The frames in which it is followed. */
-  first: number
-  count: number
-  /** Finds the object on that one frame, and follows it nowhere. */
-  preview?: boolean
-  /** Names a track, for reports of how far it is. */
-  jobId?: string
-}
-
-export interface Segmented extends Findings {
-  backend: Backend
-  /** The cells of a mask, across and down. */
-  grid: number
-  /** Some of the frames, for people and agents to look at. */
-  frames: { index: number; field: Int8Array }[]
-  /** The mask file of a track. */
-  mask?: Uint8Array
-}
 
 /** One model at work at a time, on one order. */
 const inTurn = pLimit(1)

@@ -3,6 +3,7 @@
 import type { Size } from "../../../runtime/draw/box"
 import { clamp } from "../../../shared/numbers"
 import { GUTTER, MARGIN, sheetPlan, splitSheets } from "../../../shared/sheet"
+import type { Sheet, SheetOrder } from "../../../shared/worker/pictures"
 import { decodePng, newPicture, toPng } from "../picture"
 
 /** Behind all cells: what is see-through shows on it, be it light or dark. */
@@ -11,13 +12,6 @@ export const GREY = "#444"
 export interface Cell {
   label?: string
   image: CanvasImageSource
-}
-
-export interface Sheet {
-  png: Uint8Array
-  /** The first and the last cell on it. */
-  from: number
-  to: number
 }
 
 /** Lays the cells out in order, on as many sheets as they need. `frame` is the size that no cell is enlarged past. */
@@ -57,13 +51,6 @@ function drawLabel(sheet: CanvasRenderingContext2D, label: string, x: number, y:
   sheet.fillRect(x, y, sheet.measureText(label).width + 2 * inset, size + 2 * inset)
   sheet.fillStyle = "#fff"
   sheet.fillText(label, x + inset, y + size / 2 + inset)
-}
-
-export interface SheetOrder {
-  images: readonly { png: Uint8Array; label?: string }[]
-  /** The pictures' own size, where it is not that of the first. */
-  frame?: Size
-  perSheet?: number
 }
 
 /** Lays finished pictures out on sheets. */

@@ -1,19 +1,7 @@
 import { filmstripLayout } from "../../../shared/sheet"
+import type { FilmstripOrder } from "../../../shared/worker/pictures"
 import { decodePng, newPicture, toPng } from "../picture"
 import { drawRuler, RULER_HEIGHT } from "./ruler"
-
-export interface FilmstripOrder {
-  /** A PNG for each cell; one that is missing leaves its cell black. */
-  frames: readonly (Uint8Array | null)[]
-  scale: number
-  /** The footage's width over its height. */
-  aspect: number
-  secPerCell: number
-  /** The footage's rate. */
-  fps: number
-  /** The time of the first cell. */
-  start: number
-}
 
 /** Frames of a film in rows under rulers, as a PNG. */
 export async function filmstrip({

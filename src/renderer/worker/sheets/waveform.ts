@@ -1,20 +1,7 @@
 import { BAR, waveformLayout } from "../../../shared/sheet"
+import type { WaveformOrder } from "../../../shared/worker/pictures"
 import { newPicture, toPng } from "../picture"
 import { drawRuler, RULER_HEIGHT } from "./ruler"
-
-export interface WaveformOrder {
-  /** Levels from 0 to 255, one for each bar. */
-  peaks: Uint8Array
-  /** Stretches of peaks, each without its end. */
-  silences: readonly { start: number; end: number }[]
-  scale: number
-  /** The seconds that the picture covers. */
-  duration: number
-  /** The rate for the ruler. */
-  fps: number
-  /** The time of the first peak. */
-  start: number
-}
 
 /** Sound in rows under rulers, with its silences marked, as a PNG. */
 export async function waveform({ peaks, silences, scale, duration, fps, start }: WaveformOrder): Promise<Uint8Array> {

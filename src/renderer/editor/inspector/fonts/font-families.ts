@@ -1,5 +1,6 @@
 import { createSignal } from "solid-js"
-import { type FontFamily, localFaces } from "../../../fonts/local"
+import type { FontFamily } from "../../../../shared/fonts"
+import { localFaces } from "../../../fonts/local"
 import { createStored } from "../../ui/stored"
 
 const [families, setFamilies] = createSignal<readonly FontFamily[]>()

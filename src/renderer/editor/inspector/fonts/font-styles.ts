@@ -1,4 +1,4 @@
-import type { FontFamily } from "../../../fonts/local"
+import type { FontFamily } from "../../../../shared/fonts"
 
 /** One look of a family. */
 export interface FontFace {

@@ -3,7 +3,8 @@
 import { env } from "onnxruntime-web/webgpu"
 import { quantizeField } from "../../../../shared/mask/field"
 import type { MaskFrame } from "../../../../shared/mask/mask-file"
-import { type Backend, Sam2, type SamFiles, type SegmentResult } from "./sam2"
+import type { Backend } from "../../../../shared/worker/masks"
+import { Sam2, type SamFiles, type SegmentResult } from "./sam2"
 
 let model: Sam2
 

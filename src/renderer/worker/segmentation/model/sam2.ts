@@ -1,27 +1,16 @@
 import { InferenceSession, Tensor, type TypedTensor } from "onnxruntime-web/webgpu"
 import { inverseBilinearHalf } from "../../../../shared/mask/resample"
+import type { Backend, Prompt, SamFile, SamGraph } from "../../../../shared/worker/masks"
 import { type Constants, readConstants } from "./constants"
 import { readInitializer } from "./initializer"
 import { MEMORY_CHANNELS, type Memory, MemoryBank } from "./memory"
 
-/** On WebAssembly the processor does the work, which any machine can. */
-export type Backend = "webgpu" | "wasm"
-
-const GRAPHS = ["visionEncoder", "maskDecoder", "memoryEncoder", "memoryAttention", "pointerTpos"] as const
-export type SamFile = "constants" | (typeof GRAPHS)[number]
+const GRAPHS: readonly SamGraph[] = ["visionEncoder", "maskDecoder", "memoryEncoder", "memoryAttention", "pointerTpos"]
 
 export interface SamFiles {
   /** The side of the square that the model sees. */
   imageSize: number
   files: Record<SamFile, { path: string; url: string }>
-}
-
-/** A point on the frame, from 0 to 1 across and down. */
-export interface Prompt {
-  x: number
-  y: number
-  /** 1 is on the object, 0 is not; 2 and 3 are the top left and the bottom right of a box around it. */
-  label: number
 }
 
 export interface SegmentResult {
@@ -35,7 +24,7 @@ export interface SegmentResult {
 
 /** What the encoder makes of a frame. */
 type Encoded = Record<"feats0" | "feats1" | "feats2" | "feats2_no_mem", Tensor>
-type Sessions = Record<(typeof GRAPHS)[number], InferenceSession>
+type Sessions = Record<SamGraph, InferenceSession>
 
 const FEATURE_CHANNELS = 256
 const DECODER_SIDE = 256

@@ -1,0 +1,3 @@
+export type FontVariant = { weight: number; style: "normal" | "italic"; source: "app" | "system" }
+
+export type FontFamily = { family: string; variants: FontVariant[] }

@@ -1,0 +1,49 @@
+// What the hidden worker is asked of a film, and what it finds there.
+
+import type { AudioClip, ExportRange } from "../export/plan"
+
+/** Which film a call is about, and with whose eyes it is looked at. */
+export interface FilmOrder {
+  projectId: string
+  /** The key of an agent that may not see every file. */
+  reader?: string
+}
+
+export interface SceneRequest extends FilmOrder {
+  /** The scene's. */
+  id: string
+  range?: ExportRange
+}
+
+export interface SceneSound {
+  clips: AudioClip[]
+  /** Where it begins in the scene. */
+  start: number
+  duration: number
+}
+
+/** A transcript that is made from a scene's own sound. */
+export interface Generation {
+  /** The address of the captions that asked for it. */
+  element?: string
+  state: "running" | "done" | "failed"
+  error?: string
+}
+
+/** What an agent should know of a project before it works on it. */
+export interface FilmContext {
+  fontFamilies: string[]
+  generations: Generation[]
+  scenes: SceneFacts[]
+}
+
+interface SceneFacts {
+  id?: string
+  name: NonNullable<unknown> | null
+  width: unknown
+  height: unknown
+  fps: number
+  duration: number
+  active: boolean
+  markers: { id: string | null; time: number; duration: number; name: string; comment: string; color: string }[]
+}
