@@ -2,6 +2,7 @@ import { framesInFlight } from "../../../shared/export/frame-window"
 import type { ExportPlan } from "../../../shared/export/plan"
 import type { PixelFormat } from "../../../shared/export/planar"
 import type { FilmFrame } from "../../host/media/exact/film-frame"
+import { Resting } from "../../host/resting"
 import { newPicture } from "../picture"
 import type { DrawnFrame, ReadFrame } from "./frame-worker"
 
@@ -21,16 +22,13 @@ export interface PictureReader {
 }
 
 /** That of the last export: one of the same size that follows soon begins with its memory, as new memory is slow. */
-let resting: OpaqueReader | undefined
-const REST_MS = 30_000
+const resting = new Resting<OpaqueReader>(1, (reader) => reader.close(false))
 
 export function pictureReader({ width, height, alpha }: ExportPlan): PictureReader {
   if (alpha) return new SeeThroughReader(width, height)
-  const known = resting
-  known?.wake()
-  if (known?.width === width && known.height === height) return known
-  known?.close(false)
-  return new OpaqueReader(width, height)
+  const known = resting.take((reader) => reader.width === width && reader.height === height)
+  resting.clear()
+  return known ?? new OpaqueReader(width, height)
 }
 
 const newPictures = (width: number, height: number) =>
@@ -44,7 +42,6 @@ class OpaqueReader implements PictureReader {
   /** Of frames in the format that was read last. */
   #spare: Uint8Array[] = []
   #format: PixelFormat | undefined
-  #rest: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     readonly width: number,
@@ -81,18 +78,11 @@ class OpaqueReader implements PictureReader {
 
   close(isWhole: boolean): void {
     if (isWhole) {
-      resting = this
-      this.#rest = setTimeout(() => this.close(false), REST_MS)
+      resting.add(this)
       return
     }
-    this.wake()
     this.#thread.terminate()
     this.#fail("The export has ended.")
-  }
-
-  wake(): void {
-    clearTimeout(this.#rest)
-    if (resting === this) resting = undefined
   }
 
   #fail(why: string): void {

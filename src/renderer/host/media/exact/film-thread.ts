@@ -1,24 +1,18 @@
+import { Resting } from "../../resting"
 import type { FilmAnswer, FilmOrder, FrameOrder, RestOrder } from "./film-worker"
 import type { Frame } from "./frame-readers"
 
 /** Threads that have served wait for the next clip: a new one takes some 150 ms longer to its first graded frame. */
-const resting = new Set<FilmThread>()
-const MOST_RESTING = 2
-const REST_MS = 30_000
+const resting = new Resting<FilmThread>(2, (thread) => thread.end())
 
 /** One that rests, or else a new one. */
-export function takeFilmThread(): FilmThread {
-  const thread = [...resting].findLast(({ isIdle }) => isIdle)
-  thread?.wake()
-  return thread ?? new FilmThread()
-}
+export const takeFilmThread = (): FilmThread => resting.take(({ isIdle }) => isIdle) ?? new FilmThread()
 
 /** The page's end of a worker that decodes one film at a time. */
 export class FilmThread {
   readonly #worker = new Worker("film-worker.js")
   readonly #waiting: { resolve(frame: Frame): void; fail(error: Error): void }[] = []
   #isBroken = false
-  #rest: ReturnType<typeof setTimeout> | undefined
 
   constructor() {
     this.#worker.onmessage = ({ data }: MessageEvent<FilmAnswer>) => {
@@ -51,16 +45,12 @@ export class FilmThread {
   rest(spares: RestOrder["spares"] = []): void {
     this.#failAll("The clip was closed.")
     this.#hand({ spares })
-    this.#rest = setTimeout(() => this.#end(), REST_MS)
-    resting.add(this)
-    const [oldest] = resting
-    if (this.#isBroken) this.#end()
-    else if (resting.size > MOST_RESTING) oldest!.#end()
+    if (this.#isBroken) this.end()
+    else resting.add(this)
   }
 
-  wake(): void {
-    clearTimeout(this.#rest)
-    resting.delete(this)
+  end(): void {
+    this.#worker.terminate()
   }
 
   #hand(order: FrameOrder | RestOrder): void {
@@ -68,11 +58,6 @@ export class FilmThread {
       order,
       order.spares.map(({ buffer }) => buffer),
     )
-  }
-
-  #end(): void {
-    this.wake()
-    this.#worker.terminate()
   }
 
   #failAll(why: string): void {
