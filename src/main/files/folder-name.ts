@@ -1,16 +1,10 @@
 import { join } from "node:path"
-import { beginningOf } from "../../shared/beginning"
+import { fileNamePart } from "../../shared/export/file-name"
 import { exists } from "./paths"
-
-/** Disks take 255 bytes. What is left is for the number or the words that are put behind it. */
-const NAME_BYTES = 180
 
 /** The folder that a name given by a person becomes: what no file system accepts turns into a hyphen. */
 export function folderName(name: string): string {
-  const safe = beginningOf(name.trim().replace(/[/\\:*?"<>|]+/g, "-"), NAME_BYTES, Buffer.byteLength).replace(
-    /[. ]+$/,
-    "",
-  )
+  const safe = fileNamePart(name.trim()).replace(/[. ]+$/, "")
   return safe || "Untitled"
 }
 

@@ -2,6 +2,7 @@ import { readFile, stat } from "node:fs/promises"
 import { basename, extname, isAbsolute, join, relative, resolve, sep } from "node:path"
 import { beginningOf } from "../../shared/beginning"
 import { appEnv } from "../../shared/env"
+import { safeName } from "../../shared/export/file-name"
 import { Failure, invalidInput } from "../../shared/failure"
 import { validPublishAt, validTime } from "../../shared/plan/publish-date"
 import { checkYouTubeFile, type Problem, YOUTUBE } from "../../shared/publish/checks"
@@ -144,7 +145,7 @@ export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: S
     "publish:save-frame": async (project: string, given: string, image: Uint8Array) => {
       const dir = dirOf(project)
       if (!(image instanceof Uint8Array)) throw invalidInput("The frame came without its picture. Try again.")
-      const name = beginningOf((text(given) || "thumbnail").replace(/[/\\:*?"<>|]+/g, "-"), FRAME_NAME_MAX)
+      const name = safeName(beginningOf(text(given) || "thumbnail", FRAME_NAME_MAX))
       const path = await ownFile(dir, join("thumbnails", `${name}.jpg`))
       await writeFileAtomic(path, image)
       return keptName(dir, path)

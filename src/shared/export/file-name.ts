@@ -1,4 +1,16 @@
-/** A name that every file system accepts: what a person or a project calls a scene may hold any character. */
+import { beginningOf } from "../beginning"
+
+/** Disks take 255 bytes. What is left is for the ending, and for the number or the words that are put behind it. */
+const NAME_BYTES = 180
+
+const bytesOf = (text: string) => new TextEncoder().encode(text).length
+
+/** What every file system accepts of a name, which may hold any character. It can be empty. */
+export function fileNamePart(name: string): string {
+  return beginningOf(name.replace(/[/\\:*?"<>|]+/g, "-"), NAME_BYTES, bytesOf)
+}
+
+/** The name of a file that is made of a project or a scene. */
 export function safeName(name: string): string {
-  return name.replace(/[/\\:*?"<>|]+/g, "-") || "export"
+  return fileNamePart(name) || "export"
 }

@@ -11,7 +11,7 @@ export function saveHandlers({ projects }: { projects: Projects }, dialogs: Pick
     const folder = join(projects.get(project).dir, "exports")
     // A dialog opens elsewhere when its folder is not there yet.
     await mkdir(folder).catch(() => {})
-    const path = join(folder, safeName(`${name}.${extension}`))
+    const path = join(folder, [name, extension].map(safeName).join("."))
     const filters = [{ name: extension.toUpperCase(), extensions: [extension] }]
     return (await dialogs.save({ title, path, filters })) ?? null
   }

@@ -24,6 +24,12 @@ test("the path follows the settings, on any system", () => {
   expect([fileName(stem), folderOf(stem)]).toEqual(["A- film-Ep 1.2", "C:\\films\\one\\exports"])
 })
 
+test("no title is too long for a disk, in any script", () => {
+  const stem = fileName(defaultStem("/films/one", "灯塔".repeat(40), "👩🏽‍🚀".repeat(20)))
+  expect(Buffer.byteLength(stem)).toBeLessThanOrEqual(180)
+  expect(stem).toMatch(/^(灯塔)+-?(👩🏽‍🚀)*$/u)
+})
+
 test.each([
   ["/short.mp4", 500, "/short.mp4"],
   ["/a/long/way/to/the/file.mp4", 100, "…/file.mp4"],
