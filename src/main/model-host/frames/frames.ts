@@ -7,8 +7,6 @@ import { Loaded, ON_PROCESSOR } from "../loaded"
 import { FRAME_BYTES, FRAME_SIZE, normalize, pixelValues, readVocab, tokenize, type Vocab } from "./model-input"
 import { decodeYunet, type Face, YUNET_SIZE, yunetInput } from "./yunet"
 
-// The models that look at frames run here too, so that all memory that models take goes with one process.
-
 /** Frames lie one behind the other: red, green and blue bytes, row by row. */
 interface Frames {
   models: string
