@@ -6,8 +6,6 @@ import { FilmData } from "./film-data"
 /** How far the decoder works ahead: a few frames, fewer of large ones. */
 const MOST_AHEAD = 8
 const AHEAD_BYTES = 64 << 20
-/** What a clip may have read ahead and want again. */
-const MOST_PASSED = 4
 
 /** On every machine the same frames, and in memory that a canvas can be filled from. */
 export const decoderConfig = ({ config }: Film): VideoDecoderConfig => ({
@@ -23,7 +21,7 @@ export class FilmDecoder {
   #decoder: VideoDecoder | undefined
   /** Decoded and not yet passed, in the order in which they show; the first one may be on screen. */
   #frames: VideoFrame[] = []
-  /** The ones right before them: whoever read ahead may want one again, in another form. */
+  /** The ones right before them, half as many: whoever read ahead may want one again, in another form. */
   #passed: VideoFrame[] = []
   /** The earliest frame that it can still give. */
   #first = 0
@@ -84,7 +82,7 @@ export class FilmDecoder {
     const frame = this.#frames.shift()!
     this.#passed.push(frame)
     const isGap = this.#frames[0]!.timestamp !== frame.timestamp + 1
-    while (this.#passed.length > (isGap ? 0 : MOST_PASSED)) this.#passed.shift()!.close()
+    while (this.#passed.length > (isGap ? 0 : this.#ahead / 2)) this.#passed.shift()!.close()
   }
 
   /** Where decoding has to begin for a frame: the last key frame that neither comes nor shows after it. */
