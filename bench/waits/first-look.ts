@@ -23,7 +23,7 @@ export async function firstLook(): Promise<Wait[]> {
   await ffmpeg([...sources, "-t", "20", "-pix_fmt", "yuv420p", "-preset", "veryfast", files[0]!])
   // Files with the same bytes are kept once.
   for (const [i, file] of files.slice(1).entries()) {
-    await ffmpeg(["-i", files[0]!, "-c", "copy", "-metadata", `title=Shot ${i}`, file])
+    await ffmpeg(["-i", files[0]!, "-t", String(19 + i / 10), "-c", "copy", file])
   }
   const clips = files.map((_, i) => {
     const [start, end] = [i * CLIP_S, (i + 1) * CLIP_S]
