@@ -59,7 +59,9 @@ test("nothing is loaded or sent until somebody says yes, and nothing after a no"
     exception: { values: [{ value: "No frame in <project>/….mp4" }] },
   })
   expect(recentLog!.text).toContain("[test] <user> opened <project>/….mp4")
-  for (const { text } of service.received[0]!) expect(text).not.toMatch(/ada|Wedding|Anna|server_name|ip_address/i)
+  // The random ids of events may spell a name, too.
+  const said = service.received[0]!.map(({ text }) => text.replaceAll(/[0-9a-f]{16,}/g, ""))
+  expect(said.join("\n")).not.toMatch(/ada|Wedding|Anna|server_name|ip_address/i)
 
   // The last to listen for what nobody handled.
   process.listeners("uncaughtException").at(-1)!(new Error("The app broke"), "uncaughtException")
