@@ -1,21 +1,23 @@
-import { setTimeout as sleep } from "node:timers/promises"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { serial } from "./serial"
 
 test("tasks of one key run in order, one at a time, past a failure; other keys do not wait", async () => {
   const seen: string[] = []
-  const task = (name: string, ms: number) => async () => {
+  const task = (name: string, until?: () => Promise<void>) => async () => {
     seen.push(`${name} starts`)
-    await sleep(ms)
+    await until?.()
     seen.push(`${name} ends`)
     if (name === "first") throw new Error("first failed")
     return name
   }
   const all = [
-    serial("a", task("first", 20)),
-    serial("a", task("second", 0)),
+    serial(
+      "a",
+      task("first", () => vi.waitFor(() => expect(seen).toContain("other ends"))),
+    ),
+    serial("a", task("second")),
     serial("a", () => "third, at once"),
-    serial("b", task("other", 5)),
+    serial("b", task("other")),
   ]
   expect(seen).toEqual([])
   expect(await Promise.allSettled(all)).toMatchObject([
