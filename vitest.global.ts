@@ -1,4 +1,5 @@
 import { execFile } from "node:child_process"
+import { rmSync } from "node:fs"
 import { mkdir, mkdtemp, rm, statfs, writeFile } from "node:fs/promises"
 import { freemem, tmpdir } from "node:os"
 import { join } from "node:path"
@@ -14,11 +15,9 @@ export default async function setup(): Promise<() => Promise<void>> {
   process.env.TMPDIR = folder
   process.env.PELMOR_TEST_MEDIA = join(folder, "media")
   await mkdir(process.env.PELMOR_TEST_MEDIA)
-  const endBrowsers = await offerSharedBrowsers()
-  return async () => {
-    await endBrowsers()
-    await rm(folder, { recursive: true, force: true, maxRetries: 5 })
-  }
+  // Also where somebody calls the run off: memory would hold it until the machine starts anew.
+  process.once("exit", () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  return offerSharedBrowsers()
 }
 
 /** Where a machine has the room: tests write and remove much, and a busy disk holds them up. */
