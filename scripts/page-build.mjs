@@ -22,6 +22,7 @@ const screens = {
 
 export const page = {
   bundle: true,
+  minify: true,
   sourcemap: "linked",
   logLevel: "warning",
   target: "es2023",
