@@ -37,7 +37,12 @@ async function type(name: string, text: string): Promise<void> {
 test("a drag on a label is one step of history, through which the panel stays where it was", async () => {
   const before = await steps()
   await page.$eval(field("Size"), (input) => input.scrollIntoView({ block: "center" }))
-  const scrollTop = () => page.$eval("[class*=panel]", (panel) => panel.scrollTop)
+  const scrollTop = () =>
+    page.$eval(field("Size"), (input) => {
+      let around: Element | null = input
+      while (around && around.scrollTop === 0) around = around.parentElement
+      return around?.scrollTop ?? 0
+    })
   const scrolled = await scrollTop()
   const label = await page.waitForSelector(`xpath///span[text()="Size"]`)
   const { x, y } = await label!.clickablePoint()
