@@ -9,6 +9,7 @@ import { firstPlay } from "./waits/first-play"
 import { importClips } from "./waits/import-clips"
 import { longFilm } from "./waits/long-film"
 import { speech } from "./waits/speech"
+import { start } from "./waits/start"
 import type { Wait } from "./waits/wait"
 
 const ROWS: Record<string, () => Promise<Wait | Wait[]>> = {
@@ -21,6 +22,7 @@ const ROWS: Record<string, () => Promise<Wait | Wait[]>> = {
   "import-clips": importClips,
   "long-film": longFilm,
   speech,
+  start,
 }
 
 const names = process.argv.slice(3)
