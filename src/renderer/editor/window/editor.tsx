@@ -113,14 +113,15 @@ async function restoreRoute(): Promise<void> {
   if (left && left.name !== "project" && pageNamed(left.name)) setRoute(left)
   if (left?.name !== "project") return
   const endedBefore = endedOpening() === left.id
-  const listed = listProjects(bridge).catch(() => [])
+  const listing = listProjects(bridge).catch(() => undefined)
   if (!endedBefore) {
     rememberRoute(left)
     // Its folder is nearly always still there, and to ask first would take time.
     void enterProject(left.id, rememberedPlayhead(left.id)).catch(() => {})
   }
-  const found = (await listed).find(({ id, available }) => id === left.id && available)
-  if (!found && project()?.id === left.id) closeProject()
+  const listed = await listing
+  const found = listed?.find(({ id, available }) => id === left.id && available)
+  if (listed && !found && project()?.id === left.id) closeProject()
   // Something else may have been asked for meanwhile.
   if (!found || !endedBefore || route().name !== "projects" || project()) return
   rememberRoute(route())
