@@ -3,6 +3,7 @@ import { Failure, invalidInput } from "../../shared/failure"
 import { outputFile } from "../calls/output"
 import { ownMediaPlace } from "../files/own-files"
 import { fromHome, isTaken } from "../files/paths"
+import { serial } from "../files/serial"
 
 /** Where a mask goes: a file, which has a library path where it lies in a project's library. */
 export interface MaskTarget {
@@ -48,13 +49,16 @@ async function inLibrary(dir: string, path: string, output: string): Promise<Mas
   return { src, file: await ownMediaPlace(dir, join("assets", src)) }
 }
 
-async function freeName(dir: string, { video, reserved }: Place): Promise<MaskTarget> {
-  for (let number = 1; ; number++) {
-    const name = `masks/${parse(video).name}/Tracking ${number}.mask`
-    const target = await inLibrary(dir, name, name)
-    if (reserved.has(target.file)) continue
-    reserved.add(target.file)
-    if (!(await isTaken(target.file))) return target
-    reserved.delete(target.file)
-  }
+/** In turn, so that whoever asks first gets the first name. */
+function freeName(dir: string, { video, reserved }: Place): Promise<MaskTarget> {
+  const folder = `masks/${parse(video).name}`
+  return serial(`mask-names#${join(dir, folder)}`, async () => {
+    for (let number = 1; ; number++) {
+      const name = `${folder}/Tracking ${number}.mask`
+      const target = await inLibrary(dir, name, name)
+      if (reserved.has(target.file) || (await isTaken(target.file))) continue
+      reserved.add(target.file)
+      return target
+    }
+  })
 }
