@@ -61,7 +61,8 @@ test("a registry from before workspaces gets one, with every project where it li
 test("names are cleaned, folders numbered, and a rename keeps the folder and what people wrote", async () => {
   const studio = await workspaces.create("  Tech   Studio ", { icon: "🎬✨" })
   expect(studio).toMatchObject({ name: "Tech Studio", icon: "🎬", dir: at("Pelmor/Tech Studio") })
-  expect((await workspaces.create("Tech Studio")).dir).toBe(at("Pelmor/Tech Studio 2"))
+  const others = await Promise.all([workspaces.create("Tech Studio"), workspaces.create("Tech Studio")])
+  expect(others.map(({ dir }) => dir)).toEqual([at("Pelmor/Tech Studio 2"), at("Pelmor/Tech Studio 3")])
   await expect(workspaces.create(" ")).rejects.toThrow("A workspace needs a name; pass one.")
   expect(await workspaces.update(studio.id, { name: "Draft", icon: "a" })).toMatchObject({ icon: "", dir: studio.dir })
   expect(await readIdentityFile(studio.dir)).toBe(identityTemplate("Draft"))

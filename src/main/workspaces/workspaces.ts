@@ -129,15 +129,17 @@ export class Workspaces extends EventEmitter<WorkspaceEvents> {
     return this.registry.workspaces.find(({ id }) => id === home) ?? this.current()
   }
 
-  /** Makes a workspace, or adds back a folder that was one; it is not opened. */
-  async create(name: string, { icon, dir }: { icon?: string; dir?: string } = {}): Promise<WorkspaceRecord> {
-    if (dir !== undefined) this.#checkFolder(dir)
-    const known = dir === undefined ? null : await readMeta(dir)
-    const workspace = await this.#record(known?.name || name, icon ?? known?.icon ?? "", dir)
-    await ensureWorkspaceFiles(workspace)
-    this.registry.workspaces.push(workspace)
-    await this.#saved("changed")
-    return workspace
+  /** Makes a workspace, or adds back a folder that was one; it is not opened. One at a time, so that no two get one folder. */
+  create(name: string, { icon, dir }: { icon?: string; dir?: string } = {}): Promise<WorkspaceRecord> {
+    return serial(`workspaces#${this.registry.root}`, async () => {
+      if (dir !== undefined) this.#checkFolder(dir)
+      const known = dir === undefined ? null : await readMeta(dir)
+      const workspace = await this.#record(known?.name || name, icon ?? known?.icon ?? "", dir)
+      await ensureWorkspaceFiles(workspace)
+      this.registry.workspaces.push(workspace)
+      await this.#saved("changed")
+      return workspace
+    })
   }
 
   /** Its folder keeps its name, so that paths which agents and backups know stay true. */
