@@ -4,7 +4,7 @@ import type { PlainTrim } from "../edit/read-source"
 
 // Cuts a recording by what is said in it: runs of words go in, the stretches of the file that the clip plays come out.
 
-export interface TimedWord {
+export interface NumberedWord {
   /** Its number, in the order of time. */
   i: number
   text: string
@@ -44,7 +44,7 @@ const LONGEST_RETAKE = 6
 const LONGEST_NOTE = 90
 
 /** The words of a transcript file that have a time. */
-export function wordsOf(transcript: unknown): TimedWord[] {
+export function wordsOf(transcript: unknown): NumberedWord[] {
   const listIn = (value: unknown, name: string) => (isRecord(value) && Array.isArray(value[name]) ? value[name] : [])
   return listIn(transcript, "segments")
     .flatMap((segment: unknown) => listIn(segment, "words"))
@@ -53,7 +53,7 @@ export function wordsOf(transcript: unknown): TimedWord[] {
     .map(({ text, start, end }, i) => ({ i, text: text.trim(), start, end }))
 }
 
-function isTimed(word: unknown): word is Omit<TimedWord, "i"> {
+function isTimed(word: unknown): word is Omit<NumberedWord, "i"> {
   if (!isRecord(word)) return false
   const { text, start, end } = word
   return typeof text === "string" && typeof start === "number" && typeof end === "number" && end >= start
@@ -62,31 +62,31 @@ function isTimed(word: unknown): word is Omit<TimedWord, "i"> {
 const plain = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}']/gu, "")
 
 /** A word plays where its middle does. */
-const middleOf = ({ start, end }: TimedWord) => (start + end) / 2
+const middleOf = ({ start, end }: NumberedWord) => (start + end) / 2
 
-const playsIn = (word: TimedWord, range: TimeRange) => range[0] <= middleOf(word) && middleOf(word) < range[1]
+const playsIn = (word: NumberedWord, range: TimeRange) => range[0] <= middleOf(word) && middleOf(word) < range[1]
 
 /** Finds what a range says without going through an hour of words for each of its thousand ranges. */
-function wordFinder(words: readonly TimedWord[]): (range: TimeRange) => TimedWord[] {
+function wordFinder(words: readonly NumberedWord[]): (range: TimeRange) => NumberedWord[] {
   const inOrder = words.toSorted((a, b) => middleOf(a) - middleOf(b))
   const middles = Float64Array.from(inOrder, middleOf)
   return ([from, to]) => {
     let first = firstAbove(middles, from)
     while (first > 0 && middles[first - 1] === from) first--
-    const found: TimedWord[] = []
+    const found: NumberedWord[] = []
     for (let i = first; i < middles.length && middles[i]! < to; i++) found.push(inOrder[i]!)
     return found.sort((a, b) => a.i - b.i)
   }
 }
 
 /** The words that the ranges play, in order. */
-function keptWords(words: readonly TimedWord[], ranges: readonly TimeRange[]): TimedWord[] {
+function keptWords(words: readonly NumberedWord[], ranges: readonly TimeRange[]): NumberedWord[] {
   const kept = new Set(ranges.flatMap(wordFinder(words)))
   return words.filter((word) => kept.has(word))
 }
 
 /** The runs of words that the ranges play. */
-export function keptRuns(words: readonly TimedWord[], ranges: readonly TimeRange[]): WordRun[] {
+export function keptRuns(words: readonly NumberedWord[], ranges: readonly TimeRange[]): WordRun[] {
   const runs: WordRun[] = []
   for (const word of keptWords(words, ranges)) {
     const last = runs.at(-1)
@@ -97,7 +97,7 @@ export function keptRuns(words: readonly TimedWord[], ranges: readonly TimeRange
 }
 
 export function planCut(
-  words: readonly TimedWord[],
+  words: readonly NumberedWord[],
   current: readonly TimeRange[],
   asked: { keep?: readonly WordRun[]; remove?: readonly WordRun[]; fillers?: boolean; pausesOver?: number },
 ): CutPlan {
@@ -126,9 +126,9 @@ export function planCut(
   return { ranges: widenShort(ranges), removed }
 }
 
-const textOf = (words: readonly TimedWord[]) => words.map(({ text }) => text).join(" ")
+const textOf = (words: readonly NumberedWord[]) => words.map(({ text }) => text).join(" ")
 
-function rangesForRuns(words: readonly TimedWord[], runs: readonly WordRun[]): TimeRange[] {
+function rangesForRuns(words: readonly NumberedWord[], runs: readonly WordRun[]): TimeRange[] {
   return runs.flatMap(([from, to]) => {
     const [first, last] = [words[from], words[to]]
     return first && last && to >= from ? [[round(first.start), round(last.end)]] : []
@@ -152,10 +152,10 @@ export function subtract(ranges: readonly TimeRange[], [from, to]: TimeRange): T
 }
 
 /** Words take the silence on both sides with them, as far as their own range goes. */
-function removalSpan(words: readonly TimedWord[], [from, to]: WordRun, ranges: readonly TimeRange[]): TimeRange {
+function removalSpan(words: readonly NumberedWord[], [from, to]: WordRun, ranges: readonly TimeRange[]): TimeRange {
   const [first, last] = [words[from]!, words[to]!]
   const [previous, next] = [words[from - 1], words[to + 1]]
-  const rangeOf = (word: TimedWord) => ranges.find((range) => playsIn(word, range))
+  const rangeOf = (word: NumberedWord) => ranges.find((range) => playsIn(word, range))
   const [headRange, tailRange] = [rangeOf(first), rangeOf(last)]
   const start = !headRange ? first.start : previous && playsIn(previous, headRange) ? previous.end : headRange[0]
   const end = !tailRange ? last.end : next && playsIn(next, tailRange) ? next.start : tailRange[1]
@@ -163,14 +163,14 @@ function removalSpan(words: readonly TimedWord[], [from, to]: WordRun, ranges: r
 }
 
 /** The filler words that still play. */
-export function fillers(words: readonly TimedWord[], ranges: readonly TimeRange[]): WordRun[] {
+export function fillers(words: readonly NumberedWord[], ranges: readonly TimeRange[]): WordRun[] {
   return keptWords(words, ranges)
     .filter(({ text }) => FILLERS.has(plain(text)))
     .map(({ i }) => [i, i])
 }
 
 /** The silences longer than `over` seconds inside what plays. */
-export function pauses(words: readonly TimedWord[], ranges: readonly TimeRange[], over: number): TimeRange[] {
+export function pauses(words: readonly NumberedWord[], ranges: readonly TimeRange[], over: number): TimeRange[] {
   const wordsIn = wordFinder(words)
   return ranges.flatMap((range) => {
     const said = wordsIn(range)
@@ -185,7 +185,7 @@ export function pauses(words: readonly TimedWord[], ranges: readonly TimeRange[]
 }
 
 /** First takes that were broken off and said again. Only proposed: repetition can be meant. */
-export function retakes(words: readonly TimedWord[], ranges: readonly TimeRange[]): WordRun[] {
+export function retakes(words: readonly NumberedWord[], ranges: readonly TimeRange[]): WordRun[] {
   const said = keptWords(words, ranges)
   const texts = said.map(({ text }) => plain(text))
   const runs: WordRun[] = []
@@ -198,7 +198,7 @@ export function retakes(words: readonly TimedWord[], ranges: readonly TimeRange[
 }
 
 /** Where the phrase that begins at a word is begun anew, a few words later at most. The longest match counts. */
-function restartOf(said: readonly TimedWord[], texts: readonly string[], at: number): number | undefined {
+function restartOf(said: readonly NumberedWord[], texts: readonly string[], at: number): number | undefined {
   for (let length = Math.min(LONGEST_RETAKE, said.length - at); length >= 2; length--) {
     const phrase = texts.slice(at, at + length)
     // Who ends a clause has said it: what follows is a parallel, not a restart.
@@ -212,7 +212,7 @@ function restartOf(said: readonly TimedWord[], texts: readonly string[], at: num
 }
 
 /** What each range says, short enough for a line of source. */
-export function rangeNotes(words: readonly TimedWord[], ranges: readonly TimeRange[]): string[] {
+export function rangeNotes(words: readonly NumberedWord[], ranges: readonly TimeRange[]): string[] {
   const wordsIn = wordFinder(words)
   return ranges.map((range) => {
     // A transcript is a file from outside: a line break in a word would end the comment that this becomes.

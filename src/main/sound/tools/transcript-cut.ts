@@ -16,12 +16,12 @@ import {
   cutSeconds,
   fillers,
   keptRuns,
+  type NumberedWord,
   pauses,
   plainRange,
   planCut,
   rangeNotes,
   retakes,
-  type TimedWord,
   type TimeRange,
   type WordRun,
   wordsOf,
@@ -126,7 +126,7 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
       /** What a clip plays that has no cut yet. */
       async function playedRange(
         { scene, src, ...trim }: CutClipFacts,
-        said: readonly TimedWord[],
+        said: readonly NumberedWord[],
       ): Promise<TimeRange> {
         const unlessCanceled = () => signal.throwIfAborted()
         const onTimeline = scene
@@ -150,7 +150,7 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
     },
   })
 
-async function readWords(file: string, path: string): Promise<TimedWord[]> {
+async function readWords(file: string, path: string): Promise<NumberedWord[]> {
   let transcript: unknown
   try {
     transcript = JSON.parse(await readFile(file, "utf8"))
@@ -166,10 +166,10 @@ async function readWords(file: string, path: string): Promise<TimedWord[]> {
   )
 }
 
-function listing({ keep }: CutClipFacts, words: readonly TimedWord[], ranges: readonly TimeRange[]) {
+function listing({ keep }: CutClipFacts, words: readonly NumberedWord[], ranges: readonly TimeRange[]) {
   const kept: WordRun[] = keptRuns(words, ranges)
   const isKept = new Set(kept.flatMap(([from, to]) => words.slice(from, to + 1)))
-  const line = (word: TimedWord) =>
+  const line = (word: NumberedWord) =>
     `${isKept.has(word) ? " " : "x"}${word.i} ${word.text} ${round(word.start, 2)}-${round(word.end, 2)}`
   return {
     cut: keep ? "keep" : "plain clip",
