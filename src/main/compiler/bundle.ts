@@ -5,6 +5,7 @@ import * as esbuild from "esbuild"
 import type { InspectControl } from "../../shared/source/inspect-control"
 import { HOST_MODULES } from "../../shared/source/tags"
 import { SourceTree } from "../edit/source/tree"
+import type { ChangedFile } from "../edit/source/writer"
 import { sha1 } from "../files/content"
 import { isBelow } from "../files/paths"
 import { serial } from "../files/serial"
@@ -78,6 +79,12 @@ export function moduleOf(file: string, text: string): Module | undefined {
   return modules.find((module) => module?.source === text)
 }
 
+/** While the app writes a source, there is time to make ready what the next build needs of it. */
+export function compileAhead({ file, text, before }: ChangedFile): void {
+  const project = [...projects.values()].findLast(({ known }) => known.get(file)?.module.source === before)
+  project?.compileAhead(file, text)
+}
+
 interface KnownModule {
   /** Of the text that the module was made from, ids included. */
   digest: string
@@ -89,6 +96,8 @@ interface KnownModule {
 class ProjectBundler {
   context: Promise<esbuild.BuildContext> | undefined
   readonly known = new Map<string, KnownModule>()
+  /** What sources become that are about to be written. */
+  readonly #ahead = new Map<string, Module>()
   #stamp = true
   #workspace: string | undefined
   #bundle = emptyBundle()
@@ -117,6 +126,24 @@ class ProjectBundler {
       made.error = errorText(error, (file) => this.known.get(file)?.module.map)
     }
     return made
+  }
+
+  compileAhead(file: string, text: string): void {
+    const last = this.known.get(file)
+    // One that lacks ids becomes another text first.
+    if (!last?.wasStamped) return
+    try {
+      const module = changed(last.module, text, file) ?? this.#transformWhole(file, text, last.module)
+      if (module) this.#ahead.set(file, module)
+    } catch {
+      // The build tells what is wrong with it.
+    }
+  }
+
+  #transformWhole(file: string, text: string, before: Module): Module | undefined {
+    const path = join(this.root, file)
+    const tree = new SourceTree(text, path)
+    return stampSource(tree) === undefined ? transform(tree, file, path, before) : undefined
   }
 
   #settings(): esbuild.BuildOptions {
@@ -200,11 +227,13 @@ class ProjectBundler {
 
   /** `last` is what the file was before; nothing where it may lack ids that it gets now. */
   #compile(path: string, file: string, text: string, stamps: boolean, last?: KnownModule): KnownModule {
-    const changed = last && (changeInerts(last.module, text, file) ?? changeNumbers(last.module, text))
-    const module = changed ?? this.#transform(path, file, text, stamps)
-    const known = { digest: sha1(module.source), wasStamped: stamps, module }
-    this.known.set(file, known)
-    return known
+    const ahead = this.#ahead.get(file)
+    this.#ahead.delete(file)
+    const known = last && (ahead?.source === text ? ahead : changed(last.module, text, file))
+    const module = known ?? this.#transform(path, file, text, stamps)
+    const made = { digest: sha1(module.source), wasStamped: stamps, module }
+    this.known.set(file, made)
+    return made
   }
 
   #transform(path: string, file: string, text: string, stamps: boolean): Module {
@@ -214,6 +243,11 @@ class ProjectBundler {
     const tree = stamped === undefined ? written : new SourceTree(stamped, path)
     return transform(tree, file, path, this.known.get(file)?.module)
   }
+}
+
+/** What a module becomes with this text in place of its own, where that takes no look at the whole of it. */
+function changed(module: Module, text: string, file: string): Module | undefined {
+  return changeInerts(module, text, file) ?? changeNumbers(module, text)
 }
 
 function hasElements(text: string, path: string): boolean {

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import type { SetEdit } from "../../shared/source/edits"
+import type { Edit, SetEdit } from "../../shared/source/edits"
 import { planEdits } from "../edit/plan-edits"
 import * as parse from "../edit/source/parse"
 import { compileProject } from "./compile"
@@ -63,5 +63,69 @@ ${clips.join("\n")}
   ]) {
     const job = { dir, edits }
     expect(await plan(job)).toEqual(await planEdits(job))
+  }
+})
+
+test("a ripple is planned as in the whole source, and reads only the files in which more than numbers changes", async () => {
+  const reel = (name: string, more = "") => `import { useTicker } from "@pelmor/jsx"
+export const ${name} = () => {
+  const { time } = useTicker()
+  return (
+    <>
+${Array.from({ length: 60 }, (_, i) => `      <video id="c${i}" src="a.mp4" start={${i}} end={ ${i + 1} } />`).join("\n")}
+      <text id="title" start={1.5} opacity={time() - 1.5} start={9}>Title 1.5</text>
+      <group id="group" start={-2}>
+        <rect id="inner" start={3} />
+      </group>${more}
+    </>
+  )
+}
+`
+  const odd = `
+      {[1].map(() => <rect id="loop" start={1} />)}
+      <rect id="code" start={time()} />
+      <rect id="spread" start={1} {...{ start: 2 }} />`
+  const card = `export const Card = (props) => <rect id="card" start={1} x={props.x} />`
+  const film = `import { One } from "./one"
+import { Two } from "./two"
+import { Card } from "./card"
+export default () => <stage id="stage"><scene id="main"><One /><Two /><Card x={1} /><Card x={2} /></scene></stage>
+`
+  const sources = { "one.tsx": reel("One", odd), "two.tsx": reel("Two"), "card.tsx": card, "index.tsx": film }
+  for (const [file, text] of Object.entries(sources)) await writeFile(join(dir, file), text)
+  expect((await compileProject(dir)).error).toBeUndefined()
+
+  const set = (source: string, props: SetEdit["props"], timing = true): Edit => ({ kind: "set", source, props, timing })
+  const remove = (source: string): Edit => ({ kind: "remove", source })
+  const all = (file: string) => Array.from({ length: 60 }, (_, i) => set(`${file}:c${i}`, { start: i + 4.8004 }))
+  const ripple = [
+    ...all("one.tsx"),
+    ...all("two.tsx"),
+    set("two.tsx:title", { start: 7 }),
+    set("two.tsx:group", { start: 0 }),
+  ]
+  const pasted = `<video id="new" src="b.mp4" start={0} />`
+  const read = vi.spyOn(parse, "parseFile").mockClear()
+  await plan({ dir, edits: [...ripple, remove("one.tsx:c3")] })
+  expect(read.mock.calls.map(([, file]) => file)).not.toContain("two.tsx")
+
+  const batches: Edit[][] = [
+    ripple,
+    [...ripple, remove("one.tsx:c3"), remove("two.tsx:group")],
+    [...ripple, { kind: "insert", parent: "index.tsx:main", jsx: pasted, before: "one.tsx:c0" }],
+    [remove("two.tsx:group"), ...ripple, set("two.tsx:inner", { start: 1 })],
+    [...ripple, set("one.tsx:c1", { start: 1, end: null }), set("one.tsx:c1", { start: 2 }), remove("one.tsx:c2")],
+    [...ripple, set("one.tsx:c1", { start: 1 }), set("one.tsx:c1", { end: 2, start: 1e21 })],
+    [...ripple, set("one.tsx:loop", { start: 2 })],
+    [...ripple, set("one.tsx:code", { start: 2 })],
+    [...ripple, set("one.tsx:spread", { start: 3 })],
+    [...ripple, set("card.tsx:card", { start: 3 })],
+    [...ripple, set("two.tsx:gone", { start: 3 })],
+    [...ripple, { ...set("two.tsx:title", { start: 3 }), text: "Words" } as Edit],
+  ]
+  for (const edits of batches) {
+    const [planned, whole] = [await plan({ dir, edits }), await planEdits({ dir, edits })]
+    const byFile = ({ changed }: typeof whole) => changed.toSorted((a, b) => a.file.localeCompare(b.file))
+    expect({ ...planned, changed: byFile(planned) }).toEqual({ ...whole, changed: byFile(whole) })
   }
 })

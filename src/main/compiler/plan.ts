@@ -4,8 +4,8 @@
 import { numberIn, splitAddress } from "../edit/address"
 import { type EditPlan, type PlanJob, planEdits } from "../edit/plan-edits"
 import type { Stretch } from "../edit/source/tree"
-import { moduleOf } from "./bundle"
-import { changeAhead } from "./source/change-inerts"
+import { compileAhead, moduleOf } from "./bundle"
+import { setNumbers } from "./set-numbers"
 import type { WrittenInert } from "./source/inerts"
 
 /** To look for more of them takes as long as to read all. */
@@ -16,25 +16,24 @@ export async function plan(
   job: PlanJob,
   planWhole: (job: PlanJob) => Promise<EditPlan> = (job) => planEdits(job),
 ): Promise<EditPlan> {
-  const names = namesIn(job)
-  if (names) {
-    const plan = await planEdits(job, (file, text) => {
-      const places = names.flatMap((name) => [...placesOf(text, `"${name}"`), ...placesOf(text, `'${name}'`)])
-      return [...(moduleOf(file, text)?.inerts.values() ?? [])].flatMap((run) => apartFrom(places, run))
-    })
-    // What can't be done there may be possible all the same: only the whole source tells.
-    if (!plan.failure && plan.skipped.length === 0) {
-      setImmediate(compileAhead, plan)
-      return plan
-    }
-  }
-  return planWhole(job)
+  const known = await planKnown(job, planWhole)
+  // What can't be done there may be possible all the same: only the whole source tells.
+  const plan = known && !known.failure && known.skipped.length === 0 ? known : await planWhole(job)
+  for (const change of plan.changed) setImmediate(compileAhead, change)
+  return plan
 }
 
-/** While the app writes the source, there is time to make ready what the next build needs of it. */
-function compileAhead({ changed: [change] }: EditPlan): void {
-  const module = change && moduleOf(change.file, change.before)
-  if (module) changeAhead(module, change.text, change.file)
+/** Plans as much as can be by what the last build found; nothing where that helps with none of the edits. */
+async function planKnown(job: PlanJob, planWhole: (job: PlanJob) => Promise<EditPlan>): Promise<EditPlan | undefined> {
+  const names = namesIn(job)
+  if (!names) {
+    const { begun, left } = await setNumbers(job)
+    return begun.length > 0 ? planWhole({ ...job, edits: left, begun }) : undefined
+  }
+  return planEdits(job, (file, text) => {
+    const places = names.flatMap((name) => [...placesOf(text, `"${name}"`), ...placesOf(text, `'${name}'`)])
+    return [...(moduleOf(file, text)?.inerts.values() ?? [])].flatMap((run) => apartFrom(places, run))
+  })
 }
 
 /** The ids of the elements that a batch changes; nothing for one that does more than set props. */

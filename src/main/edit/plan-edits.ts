@@ -17,6 +17,8 @@ import { variable } from "./variable"
 export interface PlanJob {
   dir: string
   edits: readonly Edit[]
+  /** What earlier edits of the same batch have made of files. */
+  begun?: readonly ChangedFile[]
 }
 
 /** What the batch comes to. Nothing is written yet. */
@@ -30,8 +32,8 @@ export interface EditPlan extends Omit<EditResult, "files"> {
 }
 
 /** Reads the source, and works out what a batch changes in it. An edit that can't be made is left out and named. */
-export async function planEdits({ dir, edits }: PlanJob, passOver?: PassOver): Promise<EditPlan> {
-  const writer = new SourceWriter(dir, passOver)
+export async function planEdits({ dir, edits, begun }: PlanJob, passOver?: PassOver): Promise<EditPlan> {
+  const writer = new SourceWriter(dir, passOver, begun)
   const leaving = edits.flatMap((edit) => (edit.kind === "remove" ? edit.source : []))
   const batch = new Batch(writer, leaving)
   const skipped: string[] = []

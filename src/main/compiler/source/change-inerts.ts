@@ -20,22 +20,8 @@ interface Siblings {
 /** To read more letters alone takes as long as to read all. */
 const LETTERS_MAX = 50_000
 
-/** The change that is expected next. */
-let ahead: { module: Module; text: string; changed: Module | undefined } | undefined
-
-/** Makes a change ready before it is asked for. */
-export function changeAhead(module: Module, text: string, file: string): void {
-  ahead = { module, text, changed: changed(module, text, file) }
-}
-
 /** What a module becomes with this text in place of its own; nothing where more has changed than inert elements. */
 export function changeInerts(module: Module, text: string, file: string): Module | undefined {
-  const known = ahead
-  ahead = undefined
-  return known?.module === module && known.text === text ? known.changed : changed(module, text, file)
-}
-
-function changed(module: Module, text: string, file: string): Module | undefined {
   const change = changeBetween(module.source, text)
   const found = [...module.inerts].find(([, run]) => siblingsAround(run, change))
   if (!found) return undefined

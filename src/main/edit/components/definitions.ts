@@ -55,12 +55,16 @@ export interface Definition {
   place: Place
 }
 
+/** Tells by its text whether a file can hold what is looked for: any other isn't read. */
+type MayHold = (text: string, path: string) => boolean
+
 /** Looks where a place's file, or the one that it imports the name from, says what the name is. */
 export async function definitionOf(
   batch: Batch,
   file: SourceFile,
   place: Place,
   name: string,
+  mayHold?: MayHold,
 ): Promise<Definition | undefined> {
   const declaration = declarationOf(place, name)
   if (declaration?.type !== "ImportDeclaration") {
@@ -68,14 +72,16 @@ export async function definitionOf(
     return node ? { file, place: { node, up: scopeAround(place, name) } } : undefined
   }
   const specifier = declaration.specifiers.find(({ local }) => local.name === name)
-  const theirs = specifier && (await importedFile(batch, file, declaration.source.value))
+  const theirs = specifier && (await importedFile(batch, file, declaration.source.value, mayHold))
   if (!theirs) return undefined
   const program: Place = { node: theirs.tree.ast.program }
-  if (specifier.type === "ImportSpecifier") return definitionOf(batch, theirs, program, importedName(specifier))
+  if (specifier.type === "ImportSpecifier") {
+    return definitionOf(batch, theirs, program, importedName(specifier), mayHold)
+  }
   const all = theirs.tree.ast.program.body
   const given = all.find((statement) => statement.type === "ExportDefaultDeclaration")?.declaration
   if (specifier.type !== "ImportDefaultSpecifier" || !given) return undefined
-  if (given.type === "Identifier") return definitionOf(batch, theirs, program, given.name)
+  if (given.type === "Identifier") return definitionOf(batch, theirs, program, given.name, mayHold)
   return { file: theirs, place: { node: withoutTypes(given)!, up: program } }
 }
 
@@ -91,12 +97,17 @@ function declaredAs(statement: t.Statement, name: string): t.Node | null | undef
 const importedName = ({ imported }: t.ImportSpecifier) =>
   imported.type === "Identifier" ? imported.name : imported.value
 
-export async function importedFile(batch: Batch, from: SourceFile, source: string): Promise<SourceFile | undefined> {
+export async function importedFile(
+  batch: Batch,
+  from: SourceFile,
+  source: string,
+  mayHold: MayHold = () => true,
+): Promise<SourceFile | undefined> {
   if (!source.startsWith(".")) return undefined
   const path = posix.join(posix.dirname(from.path), source)
   for (const end of ["", ".tsx", ".jsx", "/index.tsx"]) {
-    const file = await batch.writer.file(path + end)
-    if (file) return file
+    const text = await batch.writer.text(path + end)
+    if (text != null) return mayHold(text, path + end) ? batch.writer.file(path + end) : undefined
   }
   return undefined
 }

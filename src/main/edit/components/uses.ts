@@ -171,12 +171,13 @@ async function usesOf(batch: Batch, near: SourceFile, component: t.Function): Pr
 
 async function findUses(batch: Batch, near: SourceFile, component: t.Function): Promise<Located[]> {
   const uses: Located[] = []
+  const mayDeclare = (text: string, path: string) => path === near.path || IMPORTS_FILE.test(text)
   for (const file of await filesAround(batch, near)) {
     for (const element of file.tree.elements) {
       const tag = tagOf(element)
       if (!isComponent(tag)) continue
       // One that draws itself again is still drawn by whoever uses it first.
-      const isUse = (await definitionOf(batch, file, element, tag))?.place.node === component
+      const isUse = (await definitionOf(batch, file, element, tag, mayDeclare))?.place.node === component
       if (isUse && componentOf(element)?.node !== component) uses.push({ file, element })
     }
   }
@@ -195,12 +196,17 @@ async function filesAround(batch: Batch, near: SourceFile): Promise<ReadonlySet<
   for (const file of files) {
     for (const statement of file.tree.ast.program.body) {
       if (statement.type !== "ImportDeclaration" && statement.type !== "ExportNamedDeclaration") continue
-      const theirs = statement.source && (await importedFile(batch, file, statement.source.value))
+      const theirs = statement.source && (await importedFile(batch, file, statement.source.value, mayUse))
       if (theirs) files.add(theirs)
     }
   }
   return files
 }
+
+const IMPORTS_FILE = /["']\.\.?\//
+
+/** Whether a file can have components in it, or lead to others that do. */
+const mayUse = (text: string) => /<\s*[A-Z]/.test(text) || IMPORTS_FILE.test(text)
 
 /** The id that a component gives an element for one of its uses, if the source tells. */
 function keyOf(component: t.Function, element: ElementPlace, use: Located): string | undefined {

@@ -17,9 +17,19 @@ export type PassOver = (file: string, text: string) => readonly Stretch[] | unde
 
 const SCRIPT = /\.[cm]?[jt]sx?$/
 
+/** Null for a file in another encoding: it would come back changed, wherever the edit is. Nothing where no file is. */
+export async function readSource(root: string, path: string): Promise<string | null | undefined> {
+  const bytes = await ownFile(root, path)
+    .then((file) => readFile(file))
+    .catch(() => undefined)
+  return bytes && utf8(bytes)
+}
+
 /** The source files of a project as one attempt at a batch sees them: opened once, written together or not at all. */
 export class SourceWriter {
   private readonly files = new Map<string, SourceFile>()
+  /** The texts with which files begin. */
+  private readonly texts = new Map<string, string | null | undefined>()
   /** Files that take no edit any more: they did not parse, or an edit of theirs failed. */
   private readonly broken = new Set<string>()
   private readonly links = new Map<string, Set<string>>()
@@ -28,20 +38,20 @@ export class SourceWriter {
   constructor(
     readonly root: string,
     private readonly passOver?: PassOver,
-  ) {}
+    /** What the batch has made of files already. */
+    private readonly begun: readonly ChangedFile[] = [],
+  ) {
+    for (const { file, text } of begun) this.texts.set(file, text)
+  }
 
   /** Opens a file on its first use; none for one that can't be edited. */
   async file(name: string): Promise<SourceFile | undefined> {
     const path = posix.normalize(name)
     const open = this.files.get(path)
     if (open || this.broken.has(path) || !SCRIPT.test(path)) return open
-    const bytes = await ownFile(this.root, path)
-      .then((file) => readFile(file))
-      .catch(() => undefined)
-    if (!bytes) return undefined
+    const text = await this.text(path)
+    if (text === undefined) return undefined
     try {
-      // Text in another encoding would come back changed, wherever the edit is.
-      const text = utf8(bytes)
       if (text === null) throw new Error(`${path} is not UTF-8`)
       const file = new SourceFile(path, text, this.passOver?.(path, text))
       this.files.set(path, file)
@@ -50,6 +60,15 @@ export class SourceWriter {
       this.broken.add(path)
       return undefined
     }
+  }
+
+  /** What a file says, for whoever may need no more than that; as `readSource`. */
+  async text(name: string): Promise<string | null | undefined> {
+    const path = posix.normalize(name)
+    const open = this.files.get(path)
+    if (open || !SCRIPT.test(path)) return open?.text
+    if (!this.texts.has(path)) this.texts.set(path, await readSource(this.root, path))
+    return this.texts.get(path)
   }
 
   /** A file that is open already. */
@@ -106,8 +125,11 @@ export class SourceWriter {
 
   /** The files that have another text now. */
   changed(): ChangedFile[] {
-    const changed = [...this.files.values()].filter((file) => file.text !== file.before)
-    return changed.map(({ path, text, before }) => ({ file: path, text, before }))
+    const changed = new Map(this.begun.map((begun) => [begun.file, begun]))
+    for (const { path, text, before } of this.files.values()) {
+      changed.set(path, { file: path, text, before: changed.get(path)?.before ?? before })
+    }
+    return [...changed.values()].filter(({ text, before }) => text !== before)
   }
 
   private linksOf(path: string): Set<string> {
