@@ -60,6 +60,8 @@ export class BrowserMedia implements MediaProvider, MountMedia {
   readonly #shaders: ShaderPaints
   readonly #videos: ExactVideos
   readonly #elements: LiveMedia
+  /** The build that is on show until this one takes over. */
+  #last: BrowserMedia | undefined
   /** Names this provider's frame readers where no export does. */
   readonly #ownKey = `frames-${crypto.randomUUID()}`
   /** The pages of HTML, each with how many pixels it was prepared with for one of its own. */
@@ -294,14 +296,16 @@ export class BrowserMedia implements MediaProvider, MountMedia {
 
   /** Until it takes over, this shows what the last build of the project has on screen, where that still stands. */
   follow(last: BrowserMedia, lastRoot: SceneNode, root: SceneNode): void {
-    this.#transcripts.follow(last.#transcripts)
-    this.#syncs.follow(last.#syncs)
-    this.#sources.follow(last.#sources)
+    this.#last = last
+    this.#learn(last)
     this.#elements.follow(last.#elements, lastRoot, root)
   }
 
   /** From now on this is the build on show: what played in the last one plays on here. */
   takeOver(): void {
+    // It may have heard of a file since, and play it.
+    if (this.#last) this.#learn(this.#last)
+    this.#last = undefined
     this.#elements.takeOver()
   }
 
@@ -328,6 +332,16 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     document.fonts.removeEventListener("loadingdone", this.#fontsChanged)
     this.prune(undefined)
     for (const part of [this.#sources, this.#pictures, this.#masks, this.#lotties, this.#videos]) part.close()
+  }
+
+  /** Takes in what the last build knows of files. */
+  #learn(last: BrowserMedia): void {
+    const news = [
+      this.#transcripts.follow(last.#transcripts),
+      this.#syncs.follow(last.#syncs),
+      this.#sources.follow(last.#sources),
+    ]
+    if (news.includes(true)) this.version++
   }
 
   readonly #fontsChanged = () => {

@@ -1,6 +1,7 @@
 import { mkdir, readFile, stat, truncate, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
+import { Sources } from "../../../main/library/sources"
 import { testFolder } from "../../../main/media/test-media"
 import { type MediaPage, openMediaPage } from "./open-media-page"
 import { sourceKey } from "./source-key"
@@ -80,6 +81,7 @@ test("the next build of a project hears only of files that are others than in th
   const build = async (names: string[], isNextBuild = true) => {
     const images = names.map((src): Written => ["image", { src }])
     await page.run("open", images, { isNextBuild })
+    await page.run("takeOver")
     return (await page.run("settled")).changes
   }
   const both = ["kept.png", "changed.png"]
@@ -89,6 +91,28 @@ test("the next build of a project hears only of files that are others than in th
   expect(await build(["kept.png"])).toBe(0)
   expect(await build(both)).toBeGreaterThan(0)
   expect((await page.run("exactFrame", 0))[0]![1]).toBeGreaterThan(250)
+})
+
+test("a build knows what the last one heard of a file until it took over", async () => {
+  await still("red", "late.png")
+  const answers: (() => void)[] = []
+  const { resolveSrc } = Sources.prototype
+  const held = vi.spyOn(Sources.prototype, "resolveSrc").mockImplementation(async function (this: Sources, ...asked) {
+    await new Promise<void>((answer) => answers.push(answer))
+    return resolveSrc.apply(this, asked)
+  })
+  onTestFinished(() => held.mockRestore())
+  const image: Written = ["image", { src: "late.png" }]
+  await page.run("open", [image])
+  expect(await page.run("info", "late.png")).toBeUndefined()
+  await page.run("open", [image], { isNextBuild: true })
+  expect(await page.run("info", "late.png")).toBeUndefined()
+  await expect.poll(() => answers.length).toBe(2)
+  answers[0]!()
+  await expect.poll(() => page.run("lastInfo", "late.png")).toMatchObject({ width: 64 })
+  await page.run("takeOver")
+  expect(await page.run("info", "late.png")).toMatchObject({ width: 64 })
+  answers[1]!()
 })
 
 test("clips that follow a recording wait for their place, measured once", async () => {

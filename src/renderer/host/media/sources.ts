@@ -90,12 +90,13 @@ export class Sources {
 
   /**
    * Until a file is read here it is what it was there, so that a new build of a project knows at once when its clips
-   * play, and none of them stops.
+   * play, and none of them stops. Tells whether some were asked for and not known here.
    */
-  follow(last: Sources): void {
+  follow(last: Sources): boolean {
     for (const [key, { outcome }] of last.#sources) if (outcome && "file" in outcome) this.#before.set(key, outcome)
-    for (const [key, source] of this.#sources) source.outcome ??= this.#before.get(key)
-    this.owner.onFacts()
+    const news = Array.from(this.#sources).filter(([key, { outcome }]) => !outcome && this.#before.has(key))
+    for (const [key, source] of news) source.outcome = this.#before.get(key)
+    return news.length > 0
   }
 
   /** Waits until it is known what each of them names. */

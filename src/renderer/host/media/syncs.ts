@@ -33,9 +33,16 @@ export class Syncs {
     return null
   }
 
-  /** What the last build of the project has measured holds for as long as the files do. */
-  follow(last: Syncs): void {
-    for (const [pair, result] of last.#results) if (result && !("error" in result)) this.#results.set(pair, result)
+  /**
+   * What the last build of the project has measured holds for as long as the files do. Tells whether some of it was not
+   * known here.
+   */
+  follow(last: Syncs): boolean {
+    const isNews = (pair: string, result: SyncResult | null) =>
+      result && !("error" in result) && !this.#results.get(pair)
+    const news = Array.from(last.#results).filter(([pair, result]) => isNews(pair, result))
+    for (const [pair, result] of news) this.#results.set(pair, result)
+    return news.length > 0
   }
 
   async settled(): Promise<void> {

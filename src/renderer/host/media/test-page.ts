@@ -15,9 +15,13 @@ let media: BrowserMedia
 let world: World
 let changes = 0
 
+/** What is on show while the next build gets ready. */
+let last: BrowserMedia | undefined
+
 /** Shows a scene that holds these elements, on a frame of that size. */
 export function open(elements: Written[], { isLive = false, isNextBuild = false, width = 64, height = 36 } = {}): void {
-  const [last, lastRoot] = [media, world?.root]
+  const lastRoot = world?.root
+  last = media
   world = mount(build(["stage", {}, ["scene", { id: "main", width, height }, ...elements]]))
   changes = 0
   media = new BrowserMedia(
@@ -27,9 +31,17 @@ export function open(elements: Written[], { isLive = false, isNextBuild = false,
   )
   media.live = isLive
   if (isNextBuild) media.follow(last, lastRoot, world.root)
+  else takeOver()
+}
+
+/** Puts the next build on show. */
+export function takeOver(): void {
+  media.takeOver()
   last?.pauseAll()
   last?.dispose()
 }
+
+export const lastInfo = (src: string) => last!.info(src)
 
 export function close(): void {
   media.dispose()

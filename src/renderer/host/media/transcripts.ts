@@ -28,11 +28,16 @@ export class Transcripts {
     return this.#ask(captions)?.transcript ?? null
   }
 
-  /** The words that the last build of the project has read of a file hold for as long as the file does. */
-  follow(last: Transcripts): void {
-    for (const [url, loaded] of last.#transcripts) {
-      if (loaded.transcript && !loaded.generation) this.#transcripts.set(url, loaded)
-    }
+  /**
+   * The words that the last build of the project has read of a file hold for as long as the file does. Tells whether some
+   * were not known here.
+   */
+  follow(last: Transcripts): boolean {
+    const isNews = (url: string, { transcript, generation }: Loaded) =>
+      transcript && !generation && !this.#transcripts.get(url)?.transcript
+    const news = Array.from(last.#transcripts).filter(([url, loaded]) => isNews(url, loaded))
+    for (const [url, loaded] of news) this.#transcripts.set(url, loaded)
+    return news.length > 0
   }
 
   async settled(captions: SceneNode): Promise<void> {
