@@ -88,18 +88,18 @@ function hasSource(scene: SceneNode | undefined): scene is SceneNode & { source:
 }
 
 async function add(
-  project: EditorProject,
+  { edits, selection, view }: EditorProject,
   inserts: readonly InsertEdit[],
   label: string,
   lane: Asked | undefined,
 ): Promise<void> {
-  const result = await project.edits.write(inserts, undefined, label)
+  const result = await edits.write(inserts, undefined, label)
   if (!result) return
   const added = landed(result)
-  project.selection.set(added)
+  selection.set(added)
   if (!lane) return
   const asked = added.map((source) => ({ source, asked: lane }))
-  project.view.setTracks({ placed: placeNew(project.view.tracks().placed, asked) })
+  view.setTracks({ placed: placeNew(view.tracks().placed, asked) })
 }
 
 /** The frames a second that a scene has with these files: one without footage follows the first that it gets. */
@@ -126,9 +126,9 @@ async function withFacts({ id, main }: EditorProject, file: File): Promise<File>
 const lengthOf = ({ probed }: File) => probed?.duration || STILL_SECONDS
 
 /** Where a picture goes among the others of its scene. */
-function spotOf(project: EditorProject, scene: SceneNode, lane: Asked | undefined, span: Range): Spot {
-  if (scene !== project.picture.scene()) return {}
-  return lane?.video === undefined ? topSpot(project.timeline) : laneSpot(project.timeline, lane.video, span)
+function spotOf({ picture, timeline }: EditorProject, scene: SceneNode, lane: Asked | undefined, span: Range): Spot {
+  if (scene !== picture.scene()) return {}
+  return lane?.video === undefined ? topSpot(timeline) : laneSpot(timeline, lane.video, span)
 }
 
 /** A picture lies over what it meets, but a sound goes below it, where it drives no other from its lane. */

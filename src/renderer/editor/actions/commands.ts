@@ -34,8 +34,8 @@ import { selectedLayers, selectedWholes } from "./selection/selected"
 
 const hasSelection = ({ selection }: EditorProject) => selection.sources().length > 0
 /** Scenes and keyframes can be copied and deleted like clips, but not hidden or painted over others. */
-const hasClip = (project: EditorProject) => selectedLayers(project).length > 0
-const hasWhole = (project: EditorProject) => selectedWholes(project).length > 0
+const hasClip = ({ selection }: EditorProject) => selectedLayers(selection).length > 0
+const hasWhole = ({ selection }: EditorProject) => selectedWholes(selection).length > 0
 const canDuplicate = ({ selection }: EditorProject) => selection.nodes().some(({ tag }) => tag !== "keyframe")
 const hasScene = ({ picture }: EditorProject) => picture.scene() !== undefined
 
@@ -160,7 +160,7 @@ const CUTTING_COMMANDS = editing([
     title: "Hide or Show",
     menu: "Clip",
     group: 2,
-    label: (project) => (isShownSelected(project) ? "Hide" : "Show"),
+    label: (project) => (isShownSelected(project.selection) ? "Hide" : "Show"),
     isEnabled: hasClip,
     run: inTurn(toggleHidden),
   },

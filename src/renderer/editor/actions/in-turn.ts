@@ -24,9 +24,9 @@ export const inTurn = (act: Act) => (project: EditorProject) => {
 }
 
 /** Moves the playhead along with an edit that was made there, also for those that were asked for at the same place. */
-export function carryPlayhead(project: EditorProject, from: number, to: number): void {
+export function carryPlayhead({ playhead, playback }: EditorProject, from: number, to: number): void {
   for (const at of asked) if (at.time === from) at.time = to
-  if (project.playhead.playing() || project.playback.heading() === from) project.playback.seekAfterEdit(to)
+  if (playhead.playing() || playback.heading() === from) playback.seekAfterEdit(to)
 }
 
 /** Takes back the last edit that was asked for, also one that is still to come. It needs no picture of that. */

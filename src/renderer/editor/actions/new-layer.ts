@@ -13,12 +13,8 @@ export function sceneToFill(picture: Picture): { scene: SceneNode; parent: Addre
 }
 
 /** Adds a layer for other clips to lie in. */
-export async function addLayer(project: EditorProject): Promise<void> {
-  const parent = sceneToFill(project.picture)?.parent
+export async function addLayer({ picture, edits }: EditorProject): Promise<void> {
+  const parent = sceneToFill(picture)?.parent
   if (!parent) return
-  await project.edits.write(
-    [{ kind: "insert", parent, tag: "sequence", props: { name: "Layer" } }],
-    undefined,
-    "Add layer",
-  )
+  await edits.write([{ kind: "insert", parent, tag: "sequence", props: { name: "Layer" } }], undefined, "Add layer")
 }

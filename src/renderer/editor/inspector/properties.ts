@@ -133,15 +133,15 @@ function follow(picture: Picture, node: SceneNode): void {
 }
 
 /** Wakes the reader when keyframes change, and with each frame while they move the element; gives the props they move. */
-function followKeys(project: EditorProject, node: SceneNode): string[] {
+function followKeys({ picture, playhead }: EditorProject, node: SceneNode): string[] {
   const tracks = node.childrenOf("keyframeTrack")
   for (const track of tracks) {
-    project.picture.follow(track)
-    for (const key of track.childrenOf("keyframe")) project.picture.follow(key)
+    picture.follow(track)
+    for (const key of track.childrenOf("keyframe")) picture.follow(key)
   }
   if (tracks.length > 0) {
-    project.picture.timing()
-    project.playhead.time()
+    picture.timing()
+    playhead.time()
   }
   return tracks.map(({ props }) => String(props.property))
 }

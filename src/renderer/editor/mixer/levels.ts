@@ -34,13 +34,17 @@ export function setLevel({ refusal, begin }: LevelControl, value: number): void 
 }
 
 /** Moves all clips of a lane by the same amount, and speaks for the one at the playhead. */
-export function laneLevel(project: EditorProject, lane: Accessor<Lane>, prop: LevelProp): LevelControl {
+export function laneLevel(
+  { timeline, picture, playhead, edits }: EditorProject,
+  lane: Accessor<Lane>,
+  prop: LevelProp,
+): LevelControl {
   const elements = createMemo(() => elementsOf(lane().clips.map(({ node }) => node)))
-  const isLocked = createMemo(() => elements().some(project.timeline.isLocked))
+  const isLocked = createMemo(() => elements().some(timeline.isLocked))
   const value = createMemo(() => {
-    project.picture.content()
-    const clip = clipAt(lane().clips, project.playhead.time())
-    const level = clip && project.edits.liveProps(clip.node)[prop]
+    picture.content()
+    const clip = clipAt(lane().clips, playhead.time())
+    const level = clip && edits.liveProps(clip.node)[prop]
     return typeof level === "number" ? asHeard(level, prop) : 0
   })
 
@@ -56,7 +60,7 @@ export function laneLevel(project: EditorProject, lane: Accessor<Lane>, prop: Le
       const written = snapshot(elements(), prop)
       const levels = isSilent ? raiseSilence(written) : written
       const label = `Change ${lane().id} ${prop}`
-      const gesture = project.edits.begin()
+      const gesture = edits.begin()
       return {
         set: (to) => gesture.change(shiftEdits(levels, to - from, prop)),
         done: () => void gesture.commit(label),
@@ -71,24 +75,24 @@ const asHeard = (level: number, prop: LevelProp) =>
   prop === "volume" && level < FADER_MIN_DB ? Number.NEGATIVE_INFINITY : level
 
 /** The volume of the whole scene. */
-export function mixLevel(project: EditorProject): LevelControl {
+export function mixLevel({ picture, edits }: EditorProject): LevelControl {
   /** While it is held: what changes then is told only now and then as the film plays. */
   const [held, setHeld] = createSignal<number>()
 
   function written(): number {
-    const scene = project.picture.scene()
+    const scene = picture.scene()
     if (!scene) return 0
-    project.picture.follow(scene)
+    picture.follow(scene)
     return typeof scene.props.volume === "number" ? scene.props.volume : 0
   }
 
   return {
     value: () => held() ?? written(),
-    refusal: () => (project.picture.scene()?.source === undefined ? "There is no scene" : undefined),
+    refusal: () => (picture.scene()?.source === undefined ? "There is no scene" : undefined),
     begin() {
       const from = written()
-      const source = project.picture.scene()!.source!
-      const gesture = project.edits.begin()
+      const source = picture.scene()!.source!
+      const gesture = edits.begin()
       const end = (finish: () => unknown) => () => {
         finish()
         setHeld(undefined)

@@ -45,7 +45,7 @@ const [asked, setAsked] = createSignal<Asked | null>(null)
 
 /** Asks how the captions shall be, unless there is nothing to make them of. */
 export function askForCaptions(project: EditorProject): void {
-  const clips = spokenClips(project)
+  const clips = spokenClips(project.picture, project.selection)
   if (captioning()) notify("Captions are being made already. The status bar shows how far they are.")
   else if (clips.length > 0) setAsked({ project, clips })
   else notify("No clip here has sound without captions.", "error")

@@ -70,7 +70,7 @@ export async function captionClips(
 }
 
 async function insertCaptions(
-  project: EditorProject,
+  { edits, selection }: EditorProject,
   clips: readonly SpokenClip[],
   transcripts: ReadonlyMap<string, string>,
   preset: CaptionPresetName,
@@ -85,8 +85,8 @@ async function insertCaptions(
     notify(isSilent ? "Nobody speaks in these clips, as far as can be heard." : "The clips left the film meanwhile.")
     return
   }
-  const result = await project.edits.write(inserts, undefined, "Add captions")
+  const result = await edits.write(inserts, undefined, "Add captions")
   if (!result) return
-  project.selection.set(landed(result))
+  selection.set(landed(result))
   notify(`${counted(inserts.length, "clip")} ${inserts.length === 1 ? "has" : "have"} captions now.`)
 }

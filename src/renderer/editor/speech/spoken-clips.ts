@@ -5,8 +5,8 @@ import { heardClips } from "../../worker/plan/audio-plan"
 import { sceneClips } from "../../worker/plan/scene-clips"
 import { captionsOf } from "../cuts/clips/captions-of"
 import { soundApart } from "../lanes/derive/sound-apart"
-import type { EditorProject } from "../project/editor-project"
 import type { Picture } from "../project/picture/picture"
+import type { Selection } from "../project/selection/selection"
 
 /** A clip whose words can be shown: captions stand beside it and name it by its id. */
 export interface SpokenClip {
@@ -19,14 +19,14 @@ export interface SpokenClip {
  * The clips that are heard in the open scene and have no captions yet: those that are selected, or all where no clip is.
  * The picture of a video whose sound was unlinked stands for that sound.
  */
-export function spokenClips(project: Pick<EditorProject, "picture" | "selection">) {
-  const [mount, scene, spans] = [project.picture.mount(), project.picture.scene(), project.picture.spans()]
+export function spokenClips(picture: Picture, selection: Selection) {
+  const [mount, scene, spans] = [picture.mount(), picture.scene(), picture.spans()]
   if (!mount || !scene || !spans) return []
-  const window = [0, project.picture.duration()] as const
+  const window = [0, picture.duration()] as const
   const heard = new Set(Array.from(heardClips(mount.media, scene, spans, window), ([{ node }]) => node))
   const playing = new Map(Array.from(sceneClips(scene, spans, window), (clip) => [clip.node, clip] as const))
   const clips = [...playing.keys()].filter(({ tag }) => MEDIA_TAGS.has(tag))
-  const picked = new Set(project.selection.nodes().map(wholeOf))
+  const picked = new Set(selection.nodes().map(wholeOf))
   const selected = clips.filter((node) => [wholeOf(node), ...holdersOf(node)].some((each) => picked.has(each)))
   const sounds = soundApart(clips, {
     span(node) {

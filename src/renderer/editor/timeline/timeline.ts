@@ -44,7 +44,7 @@ export function createTimeline(project: EditorProject): Timeline {
     // Other pages are visits: whoever comes back goes on where they were.
     viewport: createViewport(project, latest(project).timeline?.viewport.left()),
     lanes,
-    notes: createClipNotes(project, lanes),
+    notes: createClipNotes(project.picture, project.view, lanes),
     layout: createLaneLayout(project, lanes),
     marks: createMarks(project.selection),
   }

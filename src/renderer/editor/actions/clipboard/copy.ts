@@ -13,11 +13,11 @@ import { sourceTexts } from "../source-text"
 import { clipboardItem } from "./copies"
 
 export async function copy(project: EditorProject): Promise<void> {
-  if (await take(project, selectedElements(project))) notify(`Copied ${countedClips(clipboard.items)}`)
+  if (await take(project, selectedElements(project.selection))) notify(`Copied ${countedClips(clipboard.items)}`)
 }
 
 export async function cut(project: EditorProject): Promise<void> {
-  const nodes = unlocked(project.timeline, selectedElements(project))
+  const nodes = unlocked(project.timeline, selectedElements(project.selection))
   // They go with their clip, and come back with it.
   const taken = await take(project, [...new Set([...nodes, ...nodes.flatMap(captionsOf)])])
   if (!taken) return

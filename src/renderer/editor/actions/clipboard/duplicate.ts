@@ -8,7 +8,7 @@ import { planDuplicate } from "./copies"
 /** Copies the selected elements, each right after itself, and selects the copies. */
 export async function duplicate(project: EditorProject): Promise<void> {
   // A track never holds two keyframes at one time.
-  const placed = selectedElements(project).filter(({ tag, parent }) => tag !== "keyframe" && parent?.source)
+  const placed = selectedElements(project.selection).filter(({ tag, parent }) => tag !== "keyframe" && parent?.source)
   const copied = await sourceTexts(project, placed)
   const label = `Duplicate ${countedClips(copied.map(({ node }) => node))}`
   const result = await project.edits.write(planDuplicate(copied), undefined, label)

@@ -12,7 +12,6 @@ import { trackFor } from "../../lanes/keyframes/key-edits"
 import { type At, keyAt, paramOf } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
-import { writeTo } from "../selection/change-clip"
 import { clipAtWork, partAt } from "../selection/clip-at-work"
 
 export async function pasteKeys(project: EditorProject, items: readonly ClipboardItem[], time: number): Promise<void> {
@@ -32,7 +31,7 @@ export async function pasteKeys(project: EditorProject, items: readonly Clipboar
   // The keyframes of a cut clip are on the clocks of its parts.
   const played = (isCut(whole) && partAt(project, cutParts(whole), () => time)) || clip
   const edits = planPasteKeys(keys, ownerOf, project.picture.playheadOn(played, time))
-  const result = await writeTo(project, clip, edits, `Paste ${countedClips(keys)}`)
+  const result = await project.edits.writeTo(clip, edits, `Paste ${countedClips(keys)}`)
   if (result) project.selection.set(edits.flatMap((edit) => (isKey(edit) ? (result.ids[edit.source!] ?? []) : [])))
 }
 

@@ -15,13 +15,13 @@ export const isLook = ({ tag }: { tag: string }) => LOOK_TAGS.has(tag)
 
 /** Gives what was copied of one clip's look to others. Beside them it would change the whole scene. */
 export async function pasteLook(
-  project: EditorProject,
+  { timeline, edits }: EditorProject,
   items: readonly ClipboardItem[],
   clips: readonly SceneNode[],
 ): Promise<void> {
-  const free = [...new Set(unlocked(project.timeline, clips).map(wholeClip))]
+  const free = [...new Set(unlocked(timeline, clips).map(wholeClip))]
   if (free.length === 0) return
-  await project.edits.write(
+  await edits.write(
     free.flatMap((clip) => planLook(items, clip)),
     undefined,
     `Paste look to ${countedClips(free)}`,

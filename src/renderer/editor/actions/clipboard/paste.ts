@@ -9,6 +9,8 @@ import { counted, countedClips } from "../../elements/counted"
 import { landed as newAddresses } from "../../elements/element-ids"
 import { rightOf } from "../../elements/scene-frame"
 import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
+import type { Selection } from "../../project/selection/selection"
 import { notify } from "../../ui/toast"
 import { frameOrCut } from "../cutting/frame-or-cut"
 import { carryPlayhead } from "../in-turn"
@@ -34,12 +36,12 @@ export async function paste(project: EditorProject, time = project.playhead.time
     notify("Nothing to insert into. Open a project first.", "error")
     return
   }
-  const clips = selectedElements(project)
+  const clips = selectedElements(project.selection)
   if (items.every(isLook) && clips.length > 0 && !clips.some(isLook)) {
     await pasteLook(project, items, clips)
     return
   }
-  const place = placeToPaste(project)
+  const place = placeToPaste(project.picture, project.selection)
   if (!place && items.some(({ tag }) => tag !== "scene")) {
     notify("Nothing to paste into. Open a scene first.", "error")
     return
@@ -88,8 +90,8 @@ function noteTwins(result: EditResult): void {
   clipboard.twins = new Set([...clipboard.twins, ...newAddresses(result)])
 }
 
-function placeToPaste(project: EditorProject): Placement | undefined {
-  const last = selectedElements(project).at(-1)
+function placeToPaste(picture: Picture, selection: Selection): Placement | undefined {
+  const last = selectedElements(selection).at(-1)
   // Whoever copies a group has it selected still, and wants a second one, not one inside the other.
   const isTwin = last?.source !== undefined && clipboard.twins.has(last.source)
   if (last && !isTwin && (last.tag === "scene" || CONTAINER_TAGS.has(last.tag))) return { parent: last.source! }
@@ -97,7 +99,7 @@ function placeToPaste(project: EditorProject): Placement | undefined {
   if (last && parent && parent.tag !== "stage") {
     return parent.source === undefined ? undefined : { parent: parent.source, after: wholeClip(last).source }
   }
-  const scene = project.picture.scene()?.source
+  const scene = picture.scene()?.source
   return scene === undefined ? undefined : { parent: scene }
 }
 

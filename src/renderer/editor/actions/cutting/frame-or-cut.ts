@@ -5,9 +5,9 @@ import type { EditorProject } from "../../project/editor-project"
  * Where something new starts that is put at a time: on a frame of the scene, or at the cut that lies within it. A scene
  * that follows its footage can change its rate with a new clip, and its cuts then lie between frames.
  */
-export function frameOrCut(project: EditorProject, time: number): number {
-  const clips = project.timeline.view()?.model().clips ?? []
-  return cutWithin(clips, time, 0.5 / project.picture.fps()) ?? project.picture.snap(time)
+export function frameOrCut({ timeline, picture }: EditorProject, time: number): number {
+  const clips = timeline.view()?.model().clips ?? []
+  return cutWithin(clips, time, 0.5 / picture.fps()) ?? picture.snap(time)
 }
 
 /** The start or end of a clip that is nearest to a time, and no further away than this. */

@@ -13,13 +13,10 @@ import { notify } from "../../ui/toast"
 import { selectedWholes, unlocked } from "../selection/selected"
 
 /** Whether one of the selected clips is linked: to its own sound, or to other clips. */
-export function canUnlink(project: EditorProject): boolean {
-  const { links } = project.view.tracks()
-  const selected = selectedWholes(project)
-  return (
-    selected.some(({ source }) => linkedWith(links, source!).length > 1) ||
-    sounding(project.timeline, selected).length > 0
-  )
+export function canUnlink({ view, selection, timeline }: EditorProject): boolean {
+  const { links } = view.tracks()
+  const selected = selectedWholes(selection)
+  return selected.some(({ source }) => linkedWith(links, source!).length > 1) || sounding(timeline, selected).length > 0
 }
 
 export const toggleLink = (project: EditorProject) => (canUnlink(project) ? unlink(project) : link(project))
@@ -28,7 +25,7 @@ async function unlink(project: EditorProject): Promise<void> {
   const timeline = project.timeline.view()
   const scene = project.picture.scene()?.source
   if (!timeline || !scene) return
-  const nodes = unlocked(project.timeline, selectedWholes(project))
+  const nodes = unlocked(project.timeline, selectedWholes(project.selection))
   const videos = sounding(project.timeline, nodes)
   if (isRefused(project, videos)) return
   const view = project.view.tracks()
@@ -47,17 +44,16 @@ async function unlink(project: EditorProject): Promise<void> {
 }
 
 /** Shows the groups before they are written, as no build follows. */
-async function writeLinks(project: EditorProject, scene: string, links: Links, label: string): Promise<void> {
-  const before = project.view.tracks().links
-  const tracks = project.view.stageTracks({ links })
-  if (!(await project.edits.write([setTracks(scene, tracks)], undefined, label)))
-    project.view.stageTracks({ links: before })
+async function writeLinks({ view, edits }: EditorProject, scene: string, links: Links, label: string): Promise<void> {
+  const before = view.tracks().links
+  const tracks = view.stageTracks({ links })
+  if (!(await edits.write([setTracks(scene, tracks)], undefined, label))) view.stageTracks({ links: before })
 }
 
 async function link(project: EditorProject): Promise<void> {
   const scene = project.picture.scene()?.source
   if (!scene) return
-  const nodes = selectedWholes(project)
+  const nodes = selectedWholes(project.selection)
   if (nodes.length < 2) {
     notify("Select two or more clips to link.")
     return
@@ -148,10 +144,10 @@ function sounding(timeline: TimelineLink, nodes: readonly SceneNode[]): SceneNod
 }
 
 /** The renders of a loop share one element, and a sound beside it would play on all of them. */
-function isRefused(project: EditorProject, videos: readonly SceneNode[]): boolean {
+function isRefused({ timeline, picture }: EditorProject, videos: readonly SceneNode[]): boolean {
   if (videos.length === 0) return false
-  const clips = project.timeline.view()?.model().clips ?? []
-  const rendered = clips.flatMap(({ fixed, source }) => (fixed && source ? (project.picture.node(source) ?? []) : []))
+  const clips = timeline.view()?.model().clips ?? []
+  const rendered = clips.flatMap(({ fixed, source }) => (fixed && source ? (picture.node(source) ?? []) : []))
   const isLoop = rendered.some((node) => videos.includes(wholeClip(node)))
   if (isLoop) notify(LOOP_HINT, "error")
   return isLoop

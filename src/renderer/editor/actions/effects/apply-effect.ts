@@ -35,8 +35,8 @@ const fitting = (picture: Picture, side?: FitContext["side"]): FitContext => ({
 const selectedClips = (selection: Selection) => selection.roots().filter(({ tag }) => tag !== "scene")
 
 /** Whether any of the selected clips could have it. */
-export const selectionTakes = (project: EditorProject, entry: EffectEntry): boolean =>
-  selectedClips(project.selection).some((node) => refusal(entry, node, fitting(project.picture)) === undefined)
+export const selectionTakes = ({ selection, picture }: EditorProject, entry: EffectEntry): boolean =>
+  selectedClips(selection).some((node) => refusal(entry, node, fitting(picture)) === undefined)
 
 export async function applyToSelection(project: EditorProject, entry: EffectEntry): Promise<void> {
   const nodes = selectedClips(project.selection)
@@ -83,11 +83,11 @@ async function applyEffect(
 
 /** Why an effect that is held over the timeline can't be let go there. */
 export function dropRefusal(
-  project: EditorProject,
+  { timeline, picture }: EditorProject,
   entry: EffectEntry,
   clip: { node: SceneNode; side: FitContext["side"] } | undefined,
 ): string | undefined {
   if (!clip) return `Drop ${entry.name} on a clip.`
-  if (project.timeline.isLocked(clip.node)) return LOCK_HINT
-  return refusal(entry, wholeClip(clip.node), fitting(project.picture, clip.side))
+  if (timeline.isLocked(clip.node)) return LOCK_HINT
+  return refusal(entry, wholeClip(clip.node), fitting(picture, clip.side))
 }

@@ -4,7 +4,6 @@ import { keyTime, type MovedKey, planKeyLanding } from "../../lanes/keyframes/ke
 import { type KeyRoom, keysMoved } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
 import { type Drag, dragOrClick } from "../../ui/pointer-drag"
-import { beginOn } from "../selection/change-clip"
 
 interface KeyDrag {
   clip: SceneNode
@@ -21,20 +20,20 @@ interface KeyDrag {
 }
 
 /** Moves keyframes of a clip in time, wherever they show. */
-export function dragKeys(project: EditorProject, press: PointerEvent, drag: KeyDrag): void {
+export function dragKeys({ edits, picture }: EditorProject, press: PointerEvent, drag: KeyDrag): void {
   const { valueAt } = drag
   const begin = (): Drag => {
     const held = drag.keys().map((key) => ({ key, from: keyTime(key) }))
     const secondsPerPx = drag.secondsPerPx()
-    const gesture = beginOn(project, drag.clip)
+    const gesture = edits.beginOn(drag.clip)
     const letGo = drag.hold?.()
     let moved: readonly MovedKey[] = []
     return {
       move(event) {
         const by = (event.clientX - press.clientX) * secondsPerPx
         const value = valueAt?.(event)
-        moved = keysMoved(held, by, project.picture.fps(), drag.room).map((key) => ({ ...key, value }))
-        gesture.change(planKeyLanding(moved, project.picture.fps()))
+        moved = keysMoved(held, by, picture.fps(), drag.room).map((key) => ({ ...key, value }))
+        gesture.change(planKeyLanding(moved, picture.fps()))
       },
       drop() {
         letGo?.()

@@ -8,11 +8,11 @@ import type { Libraries } from "../../project/library/libraries"
 import { attempt } from "../../ui/toast"
 
 /** Makes a bin in the one in view, and starts naming it. */
-export async function newBin(project: EditorProject): Promise<void> {
+export async function newBin({ libraries }: EditorProject): Promise<void> {
   showPanel("left", "assets")
   const id = newId() + newId()
-  const made = change(project.libraries, { kind: "create", id, parent: project.libraries.own.bin() })
-  project.libraries.own.setRenaming(`bin:${id}`)
+  const made = change(libraries, { kind: "create", id, parent: libraries.own.bin() })
+  libraries.own.setRenaming(`bin:${id}`)
   await made
 }
 
@@ -35,4 +35,4 @@ export function parentBin(libraries: Libraries): string | undefined {
   return libraries.own.bins().find(({ id }) => id === libraries.own.bin())?.parent
 }
 
-export const goUp = (project: EditorProject) => project.libraries.own.enter(parentBin(project.libraries))
+export const goUp = ({ libraries }: EditorProject) => libraries.own.enter(parentBin(libraries))

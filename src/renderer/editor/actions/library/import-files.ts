@@ -34,12 +34,12 @@ export function importInto(
 
 /** Links files into the project's library, and sorts them into a bin: the one in view, if no other. Gives their library paths. */
 export async function importFiles(
-  project: EditorProject,
+  { libraries, id, main }: EditorProject,
   files: readonly string[],
-  bin = project.libraries.own.bin(),
+  bin = libraries.own.bin(),
 ): Promise<string[]> {
   if (files.length === 0) return []
-  const { id, main, libraries } = project
+
   let paths: string[] = []
   await attempt(async () => {
     const folders = [...new Set(files.map(folderFor))]
@@ -48,7 +48,7 @@ export async function importFiles(
       return main.invoke("project:link-assets", id, group, folder || undefined)
     }
     paths = (await Promise.all(folders.map(link))).flat()
-    const isSorted = bin === undefined || (await moveAssets(project.libraries, paths, bin))
+    const isSorted = bin === undefined || (await moveAssets(libraries, paths, bin))
     await libraries.own.load()
     if (isSorted) notify(`Linked ${counted(files.length, "file")} into the library.`)
   })

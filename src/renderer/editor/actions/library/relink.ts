@@ -4,6 +4,8 @@ import type { Asset } from "../../../../shared/media/library"
 import { srcFileName } from "../../../../shared/media/src-name"
 import type { SetEdit } from "../../../../shared/source/edits"
 import type { EditorProject } from "../../project/editor-project"
+import type { SourceEdits } from "../../project/edits/source-edits"
+import type { Picture } from "../../project/picture/picture"
 import { ask } from "../../ui/dialog/ask"
 import { attempt, notify } from "../../ui/toast"
 import { fileUses } from "./file-uses"
@@ -19,8 +21,7 @@ export interface Offline {
 const isAbsolutePath = (path: string) => /^(\/|[a-z]:[\\/]|\\\\)/i.test(path)
 
 /** What of the selection is offline: of files, if they were touched last, else what the selected clips play. */
-export function offlineTargets(project: EditorProject): Offline[] {
-  const { libraries, selection, picture } = project
+export function offlineTargets({ libraries, selection, picture }: EditorProject): Offline[] {
   if (libraries.isFocused()) {
     const files =
       libraries.shown() === libraries.own ? libraries.own.sel().flatMap((path) => libraries.own.asset(path) ?? []) : []
@@ -57,7 +58,7 @@ async function relinkTo(project: EditorProject, { asset, src }: Offline, picked:
   if (!asset) {
     const found = isAbsolutePath(src) ? picked : await libraryPathOf(project, picked)
     if (found === undefined) return
-    await repoint(project, new Map([[src, found]]))
+    await repoint(project.picture, project.edits, new Map([[src, found]]))
     notify(`Relinked ${srcFileName(src)} to ${srcFileName(picked)}`)
     return
   }
@@ -68,7 +69,7 @@ async function relinkTo(project: EditorProject, { asset, src }: Offline, picked:
   for (const { path, target } of more) moves.set(libraries.own.asset(path)?.source ?? target, target)
   if (more.length > 0) await main.invoke("project:relink-others", id, more)
   // Clips can also name files by where they lay.
-  await repoint(project, moves)
+  await repoint(project.picture, project.edits, moves)
   libraries.own.expectBack()
   await libraries.own.load()
   notify(note ?? (more.length === 0 ? `Relinked ${srcFileName(asset.path)}` : `Relinked ${more.length + 1} files`))
@@ -92,10 +93,10 @@ function areWanted(others: readonly { path: string }[], picked: string): Promise
   })
 }
 
-async function repoint(project: EditorProject, moves: ReadonlyMap<string, string>): Promise<void> {
-  const uses = fileUses(project.picture)
-  const edits = [...moves].flatMap(([from, src]) =>
+async function repoint(picture: Picture, edits: SourceEdits, moves: ReadonlyMap<string, string>): Promise<void> {
+  const uses = fileUses(picture)
+  const moved = [...moves].flatMap(([from, src]) =>
     (uses.get(from) ?? []).map((use): SetEdit => ({ kind: "set", ...use, props: { src } })),
   )
-  if (edits.length > 0) await project.edits.write(edits, undefined, "Relink media")
+  if (moved.length > 0) await edits.write(moved, undefined, "Relink media")
 }

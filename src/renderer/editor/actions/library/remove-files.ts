@@ -19,12 +19,14 @@ export async function clearSelected(project: EditorProject): Promise<void> {
   await deleteBin(project.libraries, bin)
 }
 
-export async function removeAssets(project: EditorProject, paths: readonly string[]): Promise<void> {
-  const { id, main, libraries } = project
+export async function removeAssets(
+  { id, main, libraries, picture }: EditorProject,
+  paths: readonly string[],
+): Promise<void> {
   if (paths.length === 0) return
   const isSure = await ask({
     title: `Remove ${named(paths)} from the project?`,
-    body: `${inUse(project.picture, paths)}A linked file stays where it is on disk. Footage kept for versions stays in the project so earlier versions still play (Versions shows its size). Any other file copied in moves to the Trash.`,
+    body: `${inUse(picture, paths)}A linked file stays where it is on disk. Footage kept for versions stays in the project so earlier versions still play (Versions shows its size). Any other file copied in moves to the Trash.`,
     list: several(paths),
     confirm: "Remove",
     danger: true,

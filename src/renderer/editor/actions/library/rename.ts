@@ -32,17 +32,11 @@ export async function rename(project: EditorProject, view: LibraryView, key: str
   })
 }
 
-async function renameFile(project: EditorProject, from: string, to: string): Promise<string> {
-  const { path, edited } = await project.main.invoke(
-    "project:rename-asset",
-    project.id,
-    from,
-    to,
-    fileUses(project.picture).get(from),
-  )
+async function renameFile({ main, id, picture }: EditorProject, from: string, to: string): Promise<string> {
+  const { path, edited } = await main.invoke("project:rename-asset", id, from, to, fileUses(picture).get(from))
   if (edited.skipped.length > 0) {
     const nameOf = (source: string) => {
-      const node = project.picture.node(source)
+      const node = picture.node(source)
       return node && displayName(node)
     }
     notify(skippedSentence(edited, nameOf), "error")

@@ -7,6 +7,7 @@ import { writtenFrame } from "../../../../shared/time"
 import { counted } from "../../elements/counted"
 import { isFromLoop, markersAt, nextMarker, previousMarker } from "../../lanes/markers/markers"
 import type { EditorProject } from "../../project/editor-project"
+import type { SourceEdits } from "../../project/edits/source-edits"
 import type { Picture } from "../../project/picture/picture"
 import { notify } from "../../ui/toast"
 
@@ -31,10 +32,10 @@ function markersOf(picture: Picture): Marker[] {
   return sceneMarkers(picture.scene())
 }
 
-const markersHere = (project: EditorProject, time = project.playhead.time()) =>
-  markersAt(markersOf(project.picture), time, project.picture.fps())
+const markersHere = ({ playhead, picture }: EditorProject, time = playhead.time()) =>
+  markersAt(markersOf(picture), time, picture.fps())
 
-export const hasMarkers = (project: EditorProject) => markersOf(project.picture).length > 0
+export const hasMarkers = ({ picture }: EditorProject) => markersOf(picture).length > 0
 export const hasMarkerHere = (project: EditorProject) => markersHere(project).length > 0
 
 export function goToMarker({ playback, timeline }: EditorProject, marker: Marker | undefined): void {
@@ -49,37 +50,38 @@ export const goToNext = (project: EditorProject) =>
 export const goToPrevious = (project: EditorProject) =>
   goToMarker(project, previousMarker(markersOf(project.picture), project.playhead.time(), project.picture.fps()))
 
-export async function addMarker(project: EditorProject): Promise<void> {
-  const parent = project.picture.scene()?.source
+export async function addMarker({ picture, playhead, edits }: EditorProject): Promise<void> {
+  const parent = picture.scene()?.source
   if (!parent) {
     notify("Nothing to mark. Open a scene first.", "error")
     return
   }
-  const time = writtenFrame(project.playhead.time(), project.picture.fps())
-  await project.edits.write([{ kind: "insert", parent, tag: "marker", props: { time } }], undefined, "Add Marker")
+  const time = writtenFrame(playhead.time(), picture.fps())
+  await edits.write([{ kind: "insert", parent, tag: "marker", props: { time } }], undefined, "Add Marker")
 }
 
 export async function setMarkers(
-  project: EditorProject,
+  edits: SourceEdits,
   markers: readonly Marker[],
   props: Props,
   label: string,
 ): Promise<void> {
-  const edits = markers.flatMap(({ source, keyed }): SetEdit[] => {
+  const changes = markers.flatMap(({ source, keyed }): SetEdit[] => {
     return source === undefined ? [] : [{ kind: "set", source, props, keyed }]
   })
-  await project.edits.write(edits, undefined, label)
+  await edits.write(changes, undefined, label)
 }
 
-export async function deleteMarkers(project: EditorProject, markers: readonly Marker[]): Promise<void> {
-  const edits = markers.flatMap(({ source }): RemoveEdit[] =>
+export async function deleteMarkers(edits: SourceEdits, markers: readonly Marker[]): Promise<void> {
+  const removals = markers.flatMap(({ source }): RemoveEdit[] =>
     source === undefined ? [] : [{ kind: "remove", source }],
   )
-  await project.edits.write(edits, undefined, `Delete ${counted(markers.length, "marker")}`)
+  await edits.write(removals, undefined, `Delete ${counted(markers.length, "marker")}`)
 }
 
-export const clearHere = (project: EditorProject, time: number) => deleteMarkers(project, markersHere(project, time))
-export const clearAll = (project: EditorProject) => deleteMarkers(project, markersOf(project.picture))
+export const clearHere = (project: EditorProject, time: number) =>
+  deleteMarkers(project.edits, markersHere(project, time))
+export const clearAll = ({ edits, picture }: EditorProject) => deleteMarkers(edits, markersOf(picture))
 
 /** Opens a marker to be edited. */
 export function openMarker(picture: Picture, marker: Marker | undefined): void {

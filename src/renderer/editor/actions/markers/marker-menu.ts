@@ -7,9 +7,9 @@ export function markerMenu(project: EditorProject, marker: Marker): MenuEntry[] 
   return [
     { label: "Edit Marker...", run: () => openMarker(project.picture, marker) },
     { separator: true },
-    ...colorEntries((color) => setMarkers(project, [marker], { color }, "Colour Marker"), marker.label),
+    ...colorEntries((color) => setMarkers(project.edits, [marker], { color }, "Colour Marker"), marker.label),
     { separator: true },
-    { label: "Delete Marker", run: () => void deleteMarkers(project, [marker]) },
+    { label: "Delete Marker", run: () => void deleteMarkers(project.edits, [marker]) },
     { label: "Clear Markers", run: () => void clearAll(project) },
   ]
 }

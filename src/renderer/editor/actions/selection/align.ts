@@ -18,7 +18,7 @@ export const isDistribution = (mode: AlignMode) => mode === "hdist" || mode === 
 export async function align(project: EditorProject, mode: AlignMode): Promise<void> {
   const canvas = project.canvas()
   if (!canvas) return
-  const seen = selectedElements(project).filter(({ tag }) => tag !== "scene" && tag !== "audio")
+  const seen = selectedElements(project.selection).filter(({ tag }) => tag !== "scene" && tag !== "audio")
   const free = unlocked(project.timeline, seen)
   const drawn = free.flatMap((node) => {
     const box = canvas.bounds(node.source!)

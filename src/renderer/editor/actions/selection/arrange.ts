@@ -5,7 +5,7 @@ import type { EditorProject } from "../../project/editor-project"
 import { selectedLayers, unlocked } from "./selected"
 
 export async function arrange(project: EditorProject, toFront: boolean): Promise<void> {
-  const placed = selectedLayers(project).filter(({ parent }) => parent?.source !== undefined)
+  const placed = selectedLayers(project.selection).filter(({ parent }) => parent?.source !== undefined)
   const edits = planArrange(unlocked(project.timeline, placed), toFront)
   await project.edits.write(edits, undefined, toFront ? "Bring to front" : "Send to back")
 }

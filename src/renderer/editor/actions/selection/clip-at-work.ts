@@ -35,12 +35,12 @@ function playing(project: EditorProject, clip: SceneNode, picked: SceneNode): Sc
 
 /** The part of a cut clip that plays at the playhead, or at a time that may depend on the part. */
 export function partAt(
-  project: EditorProject,
+  { playhead, picture }: EditorProject,
   parts: readonly SceneNode[],
-  timeIn: (part: SceneNode) => number | undefined = () => project.playhead.time(),
+  timeIn: (part: SceneNode) => number | undefined = () => playhead.time(),
 ): SceneNode | undefined {
   return parts.find((part) => {
-    const [start, end] = project.picture.sceneSpan(part) ?? [Infinity, Infinity]
+    const [start, end] = picture.sceneSpan(part) ?? [Infinity, Infinity]
     const time = timeIn(part)
     return time !== undefined && time >= start && time < end
   })

@@ -12,8 +12,8 @@ export function deletePicked(project: EditorProject): Promise<void> {
   return pickedOf(project).gap() ? closeGap(project) : removeSelection(project)
 }
 
-async function removeSelection(project: EditorProject): Promise<void> {
-  const nodes = unlocked(project.timeline, selectedElements(project))
+async function removeSelection({ timeline, selection, edits }: EditorProject): Promise<void> {
+  const nodes = unlocked(timeline, selectedElements(selection))
   if (nodes.length === 0) return
   const keys = nodes.filter(({ tag }) => tag === "keyframe")
   const others = nodes.filter(({ tag }) => tag !== "keyframe")
@@ -21,10 +21,10 @@ async function removeSelection(project: EditorProject): Promise<void> {
   const isOnlyKeys = others.length === 0
   // The clip that keys or effects come off stays at work.
   const clip = clipOf(nodes[0]!)
-  const selected = project.selection.sources()
-  project.selection.select(nodes.every((node) => clipOf(node) !== node) ? clip?.source : null)
-  const left = project.selection.sources()
+  const selected = selection.sources()
+  selection.select(nodes.every((node) => clipOf(node) !== node) ? clip?.source : null)
+  const left = selection.sources()
   const what = isOnlyKeys ? counted(keys.length, "keyframe") : countedClips(nodes)
-  const isDone = await project.edits.write([...removed, ...planClearKeys(keys)], undefined, `Delete ${what}`)
-  if (!isDone && project.selection.sources() === left) project.selection.set(selected)
+  const isDone = await edits.write([...removed, ...planClearKeys(keys)], undefined, `Delete ${what}`)
+  if (!isDone && selection.sources() === left) selection.set(selected)
 }

@@ -16,7 +16,7 @@ import { boxAround } from "./align"
 import { selectedElements, selectedWholes, unlocked } from "./selected"
 
 export async function group(project: EditorProject): Promise<void> {
-  const nodes = unlocked(project.timeline, selectedWholes(project))
+  const nodes = unlocked(project.timeline, selectedWholes(project.selection))
   if (nodes.length === 0) return
   const edits = planGroup(nodes, pendingAddress(), cornerOf(project, nodes))
   if ("error" in edits) {
@@ -27,14 +27,14 @@ export async function group(project: EditorProject): Promise<void> {
   if (result) project.selection.set(landed(result))
 }
 
-export const isGroupSelected = (project: EditorProject) => project.selection.nodes().some(({ tag }) => tag === "group")
+export const isGroupSelected = ({ selection }: EditorProject) => selection.nodes().some(({ tag }) => tag === "group")
 
 export async function ungroup(project: EditorProject): Promise<void> {
   const groups = await withPlaces(
     project,
     unlocked(
       project.timeline,
-      selectedElements(project).filter(({ tag }) => tag === "group"),
+      selectedElements(project.selection).filter(({ tag }) => tag === "group"),
     ),
   )
   if (groups.length === 0) return

@@ -5,7 +5,7 @@ import { selectedElements, unlocked } from "./selected"
 
 /** Moves the selected elements in the picture, in its pixels. Presses that follow each other make one step. */
 export async function nudge(project: EditorProject, dx: number, dy: number): Promise<void> {
-  const seen = selectedElements(project).filter(({ tag }) => tag !== "audio")
+  const seen = selectedElements(project.selection).filter(({ tag }) => tag !== "audio")
   const nodes = unlocked(project.timeline, seen)
   const ways = new Map(nodes.map((node) => [node, { x: dx, y: dy }]))
   const coalesce = `nudge:${nodes.map(({ source }) => source).join()}`

@@ -5,25 +5,24 @@ import type { Ctx, Timed } from "../../cuts/clips/timed"
 import { LOCK_HINT } from "../../cuts/plan/plan"
 import { clipOf } from "../../elements/params/sections"
 import { splitLocked } from "../../lanes/state/guards"
-import type { EditorProject } from "../../project/editor-project"
 import type { Selection } from "../../project/selection/selection"
 import type { TimelineLink } from "../../project/view/timeline-link"
 import { notify } from "../../ui/toast"
 
 /** The selected elements that stand in the source, each once, without those that lie in another one. */
-export function selectedElements({ selection }: Pick<EditorProject, "selection">): SceneNode[] {
+export function selectedElements(selection: Selection): SceneNode[] {
   const elements = new Map<string, SceneNode>()
   for (const node of selection.roots()) if (node.source && !elements.has(node.source)) elements.set(node.source, node)
   return [...elements.values()]
 }
 
 /** Those of them that can be hidden, and painted over others: no scene, and no keyframe. */
-export const selectedLayers = (project: Pick<EditorProject, "selection">): SceneNode[] =>
-  selectedElements(project).filter(({ tag }) => tag !== "scene" && tag !== "keyframe")
+export const selectedLayers = (selection: Selection): SceneNode[] =>
+  selectedElements(selection).filter(({ tag }) => tag !== "scene" && tag !== "keyframe")
 
 /** Those of them that are seen or heard by themselves: no scene, and no effect, animation or paint of a clip. */
-export const selectedWholes = (project: Pick<EditorProject, "selection">): SceneNode[] =>
-  selectedLayers(project).filter((node) => clipOf(node) === node)
+export const selectedWholes = (selection: Selection): SceneNode[] =>
+  selectedLayers(selection).filter((node) => clipOf(node) === node)
 
 /** Leaves out what the lock of a lane holds, and says so. */
 export function unlocked(timeline: TimelineLink, nodes: readonly SceneNode[]): SceneNode[] {

@@ -6,10 +6,10 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import type { EditorProject } from "../../project/editor-project"
 
 /** Where an element shows now. Captions have a place of their preset until they are moved. */
-export function shownPlace(project: EditorProject, node: SceneNode): Point {
-  const props = project.edits.liveProps(node)
+export function shownPlace({ edits, picture }: EditorProject, node: SceneNode): Point {
+  const props = edits.liveProps(node)
   if (node.tag === "captions") {
-    const { width, height } = frameSize(project.picture.sceneOf(node) ?? { props: {} })
+    const { width, height } = frameSize(picture.sceneOf(node) ?? { props: {} })
     const { x, y } = captionBox(props, width, height)
     return { x, y }
   }

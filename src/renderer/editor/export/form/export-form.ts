@@ -60,9 +60,8 @@ const kept = createKeptForms<ExportForm>()
 export const exportFormOf = (project: EditorProject, scene: string): ExportForm =>
   kept(project, scene, () => createRoot(() => createExportForm(project, scene)))
 
-export function createExportForm(project: EditorProject, scene: string): ExportForm {
-  const { id, main } = project
-  const jobs = exportJobs(project.main)
+export function createExportForm({ id, main, info, picture }: EditorProject, scene: string): ExportForm {
+  const jobs = exportJobs(main)
   const [settings, setSettings] = createSignal<ExportConfig | null>(null)
   const [path, setPath] = createSignal("")
   const [error, setError] = createSignal<string | null>(null)
@@ -187,8 +186,8 @@ export function createExportForm(project: EditorProject, scene: string): ExportF
       try {
         const stored = (await main.invoke("project:export-settings", id, scene)) ?? {}
         setSettings(stored)
-        const { name = "project", dir } = project.info() ?? {}
-        const sceneName = String(project.picture.scene()?.props.name || scene)
+        const { name = "project", dir } = info() ?? {}
+        const sceneName = String(picture.scene()?.props.name || scene)
         setPath(settledPath(path(), stored, dir ? defaultStem(dir, name, sceneName) : ""))
       } catch (failure) {
         setError(`Could not read the export settings: ${errText(failure)}`)

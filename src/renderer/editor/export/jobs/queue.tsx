@@ -1,6 +1,7 @@
 import { createSignal, For, onCleanup, Show } from "solid-js"
 import type { JobView } from "../../../../shared/export/job"
 import type { EditorProject } from "../../project/editor-project"
+import type { Main } from "../../project/main"
 import { Button, IconButton } from "../../ui/buttons/button"
 import { Empty } from "../../ui/notices/empty"
 import { Progress } from "../../ui/notices/progress"
@@ -33,7 +34,7 @@ export function Queue(props: { project: EditorProject }) {
           <For each={rows()}>
             {(job) =>
               "jobId" in job ? (
-                <Row job={job} now={now()} project={props.project} />
+                <Row job={job} now={now()} main={props.project.main} />
               ) : (
                 <PublishRow job={job} main={props.project.main} />
               )
@@ -47,9 +48,9 @@ export function Queue(props: { project: EditorProject }) {
 
 const started = ({ startedAt }: { startedAt: string | number }) => new Date(startedAt).getTime()
 
-function Row(props: { job: JobView; now: number; project: EditorProject }) {
+function Row(props: { job: JobView; now: number; main: Main }) {
   const { job } = props
-  const jobs = exportJobs(props.project.main)
+  const jobs = exportJobs(props.main)
   const isFlawed = () => Boolean(job.offline?.length) || soundWarning(job)
   // File and folder are cut at their start, where all of a project are alike.
   return (
@@ -80,7 +81,7 @@ function Row(props: { job: JobView; now: number; project: EditorProject }) {
           </Button>
         </Show>
         <Show when={job.state === "done"}>
-          <Button kind="link" onClick={() => showInFolder(props.project.main, job.path)}>
+          <Button kind="link" onClick={() => showInFolder(props.main, job.path)}>
             Show in Folder
           </Button>
         </Show>

@@ -44,13 +44,13 @@ export function ExportPreview(props: { project: EditorProject; video: ExportVide
 
 function draw(
   canvas: HTMLCanvasElement,
-  project: EditorProject,
+  { picture, playhead }: EditorProject,
   video: ExportVideo,
   room: { width: number; height: number },
 ): void {
   canvas.width = Math.max(1, Math.round(room.width * devicePixelRatio))
   canvas.height = Math.max(1, Math.round(room.height * devicePixelRatio))
-  const [mount, scene, spans] = [project.picture.mount(), project.picture.scene(), project.picture.spans()]
+  const [mount, scene, spans] = [picture.mount(), picture.scene(), picture.spans()]
   if (!mount || !scene || !spans || room.width <= 0 || room.height <= 0) return
   const frame = frameSize(scene)
   const file = outputSize(frame.width, frame.height, video)
@@ -63,7 +63,7 @@ function draw(
   ctx.clip()
   const place = placement(frame.width, frame.height, file.width, file.height)
   ctx.translate(place.x * scale, place.y * scale)
-  drawScene(ctx, scene, project.playhead.time(), { media: mount.media, spans, scale: place.scale * scale })
+  drawScene(ctx, scene, playhead.time(), { media: mount.media, spans, scale: place.scale * scale })
   // Behind what is drawn: nothing in a file blends with it.
   ctx.resetTransform()
   ctx.globalCompositeOperation = "destination-over"

@@ -5,15 +5,15 @@ import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"
 
 /** Replaces a loop of the source with plain elements, one for each that it rendered. */
-export async function unroll(project: EditorProject, loop: string): Promise<void> {
-  const root = project.picture.mount()?.world.root
+export async function unroll({ picture, selection, edits }: EditorProject, loop: string): Promise<void> {
+  const root = picture.mount()?.world.root
   const items = root ? renderedBy(root, loop) : []
   if (items.length === 0) {
     notify("Nothing to unroll", "error")
     return
   }
-  project.selection.select(null)
-  await project.edits.write([{ kind: "unroll", source: loop, items }], undefined, "Unroll loop")
+  selection.select(null)
+  await edits.write([{ kind: "unroll", source: loop, items }], undefined, "Unroll loop")
 }
 
 /** What each pass of a loop rendered, in order. */

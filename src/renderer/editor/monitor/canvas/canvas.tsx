@@ -19,7 +19,7 @@ export function Canvas(props: { project: EditorProject }) {
   const { project } = props
   const [room, setRoom] = createSignal<Size>({ width: 0, height: 0 })
   const density = () => (devicePixelRatio || 1) * monitorView("program").res
-  const view = createSceneView(project, room)
+  const view = createSceneView(project.picture, project.view, room)
   const monitor = createProgramMonitor(project, view)
   const typing = createTyping(monitor)
   const pointing = createPointing(monitor, typing)

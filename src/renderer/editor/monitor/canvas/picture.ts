@@ -20,11 +20,11 @@ interface PictureOptions {
 /** Draws the scene on show as the camera sees it, and tells what stands where. */
 export function drawPicture(
   ctx: Canvas2D,
-  project: EditorProject,
+  { picture, playhead }: EditorProject,
   media: MediaProvider | undefined,
   { camera, density, typed }: PictureOptions,
 ): Drawn {
-  const [scene, spans] = [project.picture.scene(), project.picture.spans()]
+  const [scene, spans] = [picture.scene(), picture.spans()]
   if (!media || !scene || !spans) return new Drawn()
 
   const { x, y, width, height } = sceneFrame(scene)
@@ -35,7 +35,7 @@ export function drawPicture(
   const drawn = new Drawn({ node: scene, matrix: place, width, height })
   ctx.translate(place[4] * density, place[5] * density)
   const share = 1 / density
-  drawScene(ctx, scene, project.playhead.time(), {
+  drawScene(ctx, scene, playhead.time(), {
     media,
     spans,
     scale: scale * density,

@@ -2,7 +2,8 @@ import { type Accessor, batch, createEffect, createMemo, createSignal, on, onCle
 import type { Rect, Size } from "../../../../runtime/draw/box"
 import type { Point } from "../../../../runtime/draw/matrix"
 import { sceneFrame } from "../../elements/scene-frame"
-import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
+import type { ViewState } from "../../project/view/view-state"
 import { setProgramZoom } from "../view/monitor-view"
 import { type Camera, cameraOf, DEFAULT_CAMERA, framing, panned, readView, viewOf, zoomed } from "./camera"
 
@@ -20,15 +21,15 @@ export interface SceneView {
   panBy(x: number, y: number): void
 }
 
-export function createSceneView(project: EditorProject, room: Accessor<Size>): SceneView {
+export function createSceneView(picture: Picture, view: ViewState, room: Accessor<Size>): SceneView {
   const [camera, setCamera] = createSignal(DEFAULT_CAMERA)
   const [fitted, setFitted] = createSignal(true)
-  const address = createMemo(() => project.picture.scene()?.source)
+  const address = createMemo(() => picture.scene()?.source)
   const frame = createMemo(
     () => {
-      const scene = project.picture.scene()
+      const scene = picture.scene()
       if (!scene) return undefined
-      project.picture.follow(scene)
+      picture.follow(scene)
       return sceneFrame(scene)
     },
     undefined,
@@ -54,13 +55,13 @@ export function createSceneView(project: EditorProject, room: Accessor<Size>): S
   function saveSoon(): void {
     const scene = address()
     if (!scene) return
-    const view = fitted() ? "fit" : viewOf(camera(), room())
+    const look = fitted() ? "fit" : viewOf(camera(), room())
     clearTimeout(saving)
     save = () => {
       save = undefined
       clearTimeout(saving)
-      const stored = project.view.elements()[scene]?.program
-      if (JSON.stringify(stored) !== JSON.stringify(view)) project.view.save(scene, { program: view })
+      const stored = view.elements()[scene]?.program
+      if (JSON.stringify(stored) !== JSON.stringify(look)) view.save(scene, { program: look })
     }
     saving = setTimeout(save, SAVE_AFTER_MS)
   }
@@ -71,11 +72,11 @@ export function createSceneView(project: EditorProject, room: Accessor<Size>): S
     on([address, hasRoom], ([scene, isReady]) => {
       save?.()
       if (!isReady) return
-      const view = readView(project.view.elements()[scene ?? ""]?.program)
+      const look = readView(view.elements()[scene ?? ""]?.program)
       batch(() => {
-        setFitted(view === "fit")
-        if (view === "fit") fitFrame()
-        else setCamera(cameraOf(view, room()))
+        setFitted(look === "fit")
+        if (look === "fit") fitFrame()
+        else setCamera(cameraOf(look, room()))
       })
     }),
   )

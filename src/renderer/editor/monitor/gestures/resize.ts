@@ -44,8 +44,8 @@ export function startResize(monitor: ProgramMonitor, box: DrawnBox, handle: Hand
   }
 }
 
-function heldWords(project: EditorProject, node: SceneNode, fontSize: number): HeldWords {
-  const [props, local, ctx] = [project.edits.liveProps(node), project.picture.localTime(node), newCanvas(1, 1)]
+function heldWords({ edits, picture }: EditorProject, node: SceneNode, fontSize: number): HeldWords {
+  const [props, local, ctx] = [edits.liveProps(node), picture.localTime(node), newCanvas(1, 1)]
   const boxWith = (next: Props) => {
     const changed = { ...props, ...next }
     return boxOf(node, changed, layoutElement(ctx, node, changed, local))

@@ -37,12 +37,12 @@ function markSelection(project: EditorProject): void {
 }
 
 /** Goes to where the next or the last clip begins or ends. */
-function goToEdit(project: EditorProject, isForward: boolean): void {
-  const points = reachedClips(project.timeline).flatMap(({ start, end }) => [start, end])
-  const point = editPoint(points, project.playhead.time(), isForward)
+function goToEdit({ timeline, playhead, playback }: EditorProject, isForward: boolean): void {
+  const points = reachedClips(timeline).flatMap(({ start, end }) => [start, end])
+  const point = editPoint(points, playhead.time(), isForward)
   if (point === undefined) return
-  project.playback.setTime(point)
-  project.timeline.reveal(point)
+  playback.setTime(point)
+  timeline.reveal(point)
 }
 
 const mark = (title: string, change: (marks: Marks, time: number, frame: number) => Marks) => ({

@@ -11,5 +11,5 @@ export function marksEdit(picture: Picture, marks: Marks): SetEdit[] {
   return source === undefined ? [] : [{ kind: "set", source, props: { workarea } }]
 }
 
-export const setProgramMarks = (project: EditorProject, marks: Marks, label: string) =>
-  project.edits.write(marksEdit(project.picture, marks), undefined, label)
+export const setProgramMarks = ({ edits, picture }: EditorProject, marks: Marks, label: string) =>
+  edits.write(marksEdit(picture, marks), undefined, label)

@@ -40,7 +40,7 @@ export interface ShownItem {
 
 const NO_SIZE: Size = { width: 0, height: 0 }
 
-export function createShownItem(project: EditorProject) {
+export function createShownItem({ picture, main, id, libraries }: EditorProject) {
   const [item, setItem] = createSignal<SourceItem | null>(null)
   const [file, setFile] = createSignal<SourceFile>()
   let finding = Promise.resolve()
@@ -48,15 +48,15 @@ export function createShownItem(project: EditorProject) {
   const scene = createMemo(() => {
     const shown = item()
     if (shown?.kind !== "scene") return undefined
-    project.picture.shape()
-    return project.picture.node(shown.scene)
+    picture.shape()
+    return picture.node(shown.scene)
   })
 
   async function find(isOpening: boolean): Promise<void> {
     const asked = item()
     if (!asked || asked.kind === "scene") return
     const isCurrent = () => item()?.key === asked.key
-    const media = await project.main.invoke("media:resolve", project.id, asked.path).catch(() => undefined)
+    const media = await main.invoke("media:resolve", id, asked.path).catch(() => undefined)
     if (!isCurrent()) return
     const url = media && !media.offline && mediaUrl(media.abs, media.stamp)
     if (url && url !== file()?.url) setFile({ ...media, url })
@@ -75,18 +75,16 @@ export function createShownItem(project: EditorProject) {
     if (!shown || shown.kind === "scene") return {}
     const found = file()
     if (found) return found.info
-    const { probed } = project.libraries.knownAsset(shown.path) ?? {}
+    const { probed } = libraries.knownAsset(shown.path) ?? {}
     return probed ? { ...probed, hasAudio: probed.hasAudio === true } : {}
   })
 
   const fps = createMemo(() => {
-    project.picture.timing()
-    const scene = project.picture.scene()
+    picture.timing()
+    const scene = picture.scene()
     const { fps, nominalFps } = facts()
     const own = item()?.kind === "video" ? footageFps(fps, nominalFps) : undefined
-    return own && scene && project.picture.sceneRateOf(scene).from === "default"
-      ? exactRate(own).value
-      : project.picture.fps()
+    return own && scene && picture.sceneRateOf(scene).from === "default" ? exactRate(own).value : picture.fps()
   })
 
   function fail(reason?: string): void {
@@ -106,15 +104,15 @@ export function createShownItem(project: EditorProject) {
       const kind = item()?.kind
       if (kind === "image") return STILL_SECONDS
       if (kind !== "scene") return facts().duration ?? 0
-      project.picture.timing()
+      picture.timing()
       const shown = scene()
-      return (shown && project.picture.spans()?.sceneDuration.get(shown)) ?? 0
+      return (shown && picture.spans()?.sceneDuration.get(shown)) ?? 0
     }),
     size: createMemo(
       () => {
         const shown = scene()
         if (shown) {
-          project.picture.follow(shown)
+          picture.follow(shown)
           return frameSize(shown)
         }
         const { width = 0, height = 0 } = facts()

@@ -1,7 +1,8 @@
 // What the Source monitor had open, and what was marked on it. It lies beside the project, with how its stage is shown.
 
 import { isRecord } from "../../../../shared/is-record"
-import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
+import type { ViewState } from "../../project/view/view-state"
 import type { Marks } from "../marks/marks"
 import { afterMove, fileKey, type MovedFiles, type SourceItem } from "./source-item"
 
@@ -23,7 +24,7 @@ const MOST_RECENT = 8
 
 export type SourceMemory = ReturnType<typeof createSourceMemory>
 
-export function createSourceMemory({ picture, view }: EditorProject) {
+export function createSourceMemory(picture: Picture, view: ViewState) {
   const stage = () => picture.mount()?.world.stage?.source
 
   function kept(): Kept {

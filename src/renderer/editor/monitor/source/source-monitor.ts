@@ -54,10 +54,10 @@ export function sourceActive(project: EditorProject): boolean {
 }
 
 function createSourceMonitor(project: EditorProject): SourceMonitor {
-  const memory = createSourceMemory(project)
+  const memory = createSourceMemory(project.picture, project.view)
   const { take, ...shown } = createShownItem(project)
   const range = () => markedRange(marksOf(shown, memory), shown.duration())
-  const playback = createSourcePlayback(project, shown, range)
+  const playback = createSourcePlayback(project.playhead, project.playback, shown, range)
   const [isOpen, setIsOpen] = createSignal(false)
   let isRestored = false
 

@@ -3,7 +3,8 @@ import { clamp } from "../../../../shared/numbers"
 import { previewMix } from "../../../host/sound/preview-mix"
 import { shuttleRate } from "../../actions/shuttle"
 import type { Range } from "../../cuts/clips/timed"
-import type { EditorProject } from "../../project/editor-project"
+import type { Playback } from "../../project/playback/playback"
+import type { Playhead } from "../../project/playback/playhead"
 import type { Player } from "./players/player"
 import type { ShownItem } from "./shown-item"
 
@@ -36,7 +37,8 @@ export interface SourcePlayback {
 const NO_LANES: ReadonlySet<string> = new Set()
 
 export function createSourcePlayback(
-  project: EditorProject,
+  playhead: Playhead,
+  playback: Playback,
   { duration, fps, snap }: Pick<ShownItem, "duration" | "fps" | "snap">,
   range: () => Range,
 ) {
@@ -62,7 +64,7 @@ export function createSourcePlayback(
     awaited = shown ? undefined : speed
     if (!shown || playing() || duration() === 0) return
     // One monitor plays at a time.
-    project.playback.pause()
+    playback.pause()
     if (speed > 0 && time() >= duration() - 0.5 / fps()) setTime(loop() ? range().start : 0)
     batch(() => {
       setRate(speed)
@@ -87,7 +89,7 @@ export function createSourcePlayback(
     })
     player()?.stand(time())
     // Program may have begun to play, and so have ended this.
-    if (!project.playhead.playing()) previewMix.suspend()
+    if (!playhead.playing()) previewMix.suspend()
     bump()
   }
 

@@ -2,6 +2,8 @@ import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-j
 import { GRADE_SECTIONS } from "../../../../runtime/grade/sections"
 import { clipTitle } from "../../actions/selection/clip-at-work"
 import type { EditorProject } from "../../project/editor-project"
+import type { SourceEdits } from "../../project/edits/source-edits"
+import type { Picture } from "../../project/picture/picture"
 import { Button } from "../../ui/buttons/button"
 import { Empty } from "../../ui/notices/empty"
 import styles from "./color-panel.module.css"
@@ -38,11 +40,13 @@ export function ColorPanel(props: { project: EditorProject }) {
     <Show when={target()} fallback={<Empty>(no clip selected)</Empty>}>
       {(target) => (
         <div class={styles.panel}>
-          <TopBar project={project} target={target()} />
+          <TopBar picture={project.picture} edits={project.edits} target={target()} />
           <Show
             when={graded()}
             fallback={
-              <Empty action={<Button onClick={() => addGrade(project, target())}>Add Color Grade to clip</Button>} />
+              <Empty
+                action={<Button onClick={() => addGrade(project.edits, target())}>Add Color Grade to clip</Button>}
+              />
             }
           >
             {(graded) => <Grade project={project} target={graded()} />}
@@ -53,9 +57,8 @@ export function ColorPanel(props: { project: EditorProject }) {
   )
 }
 
-function TopBar(props: { project: EditorProject; target: GradeTarget }) {
-  const { project } = props
-  const title = () => clipTitle(project.picture, props.target.clip)
+function TopBar(props: { picture: Picture; edits: SourceEdits; target: GradeTarget }) {
+  const title = () => clipTitle(props.picture, props.target.clip)
   return (
     <header class={styles.bar}>
       <h3 data-tip={title()}>{title()}</h3>
@@ -66,7 +69,7 @@ function TopBar(props: { project: EditorProject; target: GradeTarget }) {
             aria-pressed={!graded().grade.props.hidden}
             aria-label="Color grade on or off"
             data-tip="Color grade on or off"
-            onClick={() => toggleGrade(project, graded())}
+            onClick={() => toggleGrade(props.edits, graded())}
           >
             fx
           </button>
@@ -137,7 +140,7 @@ function Grade(props: { project: EditorProject; target: Graded }) {
             <GradeSection
               grading={grading}
               section={section}
-              toggle={() => toggleSection(project, props.target, section.id)}
+              toggle={() => toggleSection(project.edits, props.target, section.id)}
             />
           )}
         </For>

@@ -64,7 +64,7 @@ test("a drag that comes back to where it began writes nothing", async () => {
 
 test("a section is written only while it isn't as usual", async () => {
   const { project, written, target } = await open()
-  for (const id of ["creative", "creative", "hsl"] as const) await toggleSection(project, target(), id)
+  for (const id of ["creative", "creative", "hsl"] as const) await toggleSection(project.edits, target(), id)
   expect(written()).toEqual([
     [SET("grade", { creative: false }, { literal: ["creative"] })],
     [SET("grade", { creative: undefined }, { literal: ["creative"] })],

@@ -2,6 +2,7 @@ import { GRADE_SECTIONS } from "../../../../runtime/grade/sections"
 import { projectCommands } from "../../commands/command"
 import { showPanel } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
+import type { SourceEdits } from "../../project/edits/source-edits"
 import { addGrade, type Graded, gradeTarget, isGraded, toggleGrade, toggleSection } from "./grade"
 
 /** The clip at work, if it has a grade that the source can name. */
@@ -10,11 +11,11 @@ function graded(project: EditorProject): Graded | undefined {
   return isGraded(target) && target.grade.source ? target : undefined
 }
 
-const onGrade = (change: (project: EditorProject, target: Graded) => unknown) => ({
+const onGrade = (change: (edits: SourceEdits, target: Graded) => unknown) => ({
   isEnabled: (project: EditorProject) => graded(project) !== undefined,
   run(project: EditorProject) {
     const target = graded(project)
-    return target && change(project, target)
+    return target && change(project.edits, target)
   },
 })
 
@@ -32,7 +33,7 @@ export const COLOR_COMMANDS = projectCommands([
     },
     run(project) {
       const target = gradeTarget(project)
-      if (target && !target.grade) void addGrade(project, target)
+      if (target && !target.grade) void addGrade(project.edits, target)
       showPanel("right", "color")
     },
   },
@@ -48,6 +49,6 @@ export const COLOR_COMMANDS = projectCommands([
     id: `color.section.${id}`,
     title: `Turn ${title} On or Off`,
     icon: "color" as const,
-    ...onGrade((project, target) => toggleSection(project, target, id)),
+    ...onGrade((edits, target) => toggleSection(edits, target, id)),
   })),
 ])

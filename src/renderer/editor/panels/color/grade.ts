@@ -7,11 +7,12 @@ import { GRADE_NUMBER, gradeNumber } from "../../../../runtime/grade/numbers"
 import { GRADE_SECTIONS, type GradeSectionId, isSectionOn } from "../../../../runtime/grade/sections"
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import { inTurn } from "../../actions/in-turn"
-import { beginValues, writeTo } from "../../actions/selection/change-clip"
+import { beginValues } from "../../actions/selection/begin-values"
 import { clipAtWork } from "../../actions/selection/clip-at-work"
 import { GRADABLE } from "../../elements/effects/fitting"
 import { keyAt, paramOf, planKeyAt } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
+import type { SourceEdits } from "../../project/edits/source-edits"
 import type { Picture } from "../../project/picture/picture"
 import type { KeyCtl } from "../../ui/fields/key-toggle"
 import { setOnce, type ValueGesture } from "../../ui/fields/value-gesture"
@@ -41,8 +42,8 @@ export function gradeProps(picture: Picture, { clip, grade }: Graded): Readonly<
   return { ...keyframed(grade, local) }
 }
 
-export const addGrade = (project: EditorProject, { clip }: GradeTarget) =>
-  writeTo(project, clip, [{ kind: "insert", parent: clip.source!, tag: "colorGrade" }], "Add Color Grade")
+export const addGrade = (edits: SourceEdits, { clip }: GradeTarget) =>
+  edits.writeTo(clip, [{ kind: "insert", parent: clip.source!, tag: "colorGrade" }], "Add Color Grade")
 
 /** Whether a prop of the grade has keyframes, and one at the playhead. */
 export function gradeKeyState(picture: Picture, { clip, grade }: Graded, prop: string): KeyCtl["state"] {
@@ -58,7 +59,7 @@ export function toggleGradeKey(project: EditorProject, prop: string) {
     if (!isGraded(target)) return undefined
     const value = gradeNumber(gradeProps(project.picture, target), prop)
     const plan = planKeyAt(paramOf(target.grade, { prop }), project.picture.playheadOn(target.clip), value)
-    return plan && writeTo(project, target.clip, plan.edits, plan.label)
+    return plan && project.edits.writeTo(target.clip, plan.edits, plan.label)
   })
   return toggle(project)
 }
@@ -101,22 +102,22 @@ function neutral(prop: string): unknown {
   return prop === "hslShowMask" ? MASK_VIEWS[0] : GRADE_NUMBER.get(prop)?.fallback
 }
 
-export function toggleSection(project: EditorProject, target: Graded, id: GradeSectionId) {
+export function toggleSection(edits: SourceEdits, target: Graded, id: GradeSectionId) {
   const section = GRADE_SECTIONS.find((section) => section.id === id)!
   const turnsOn = !isSectionOn(target.grade.props, id)
   // What it is without a word needs no prop.
   const props = { [id]: turnsOn === section.on ? undefined : turnsOn }
-  return setSwitch(project, target, props, `Turn ${turnsOn ? "on" : "off"} ${section.title}`)
+  return setSwitch(edits, target, props, `Turn ${turnsOn ? "on" : "off"} ${section.title}`)
 }
 
-export function toggleGrade(project: EditorProject, target: Graded) {
+export function toggleGrade(edits: SourceEdits, target: Graded) {
   const { hidden } = target.grade.props
-  return setSwitch(project, target, { hidden: hidden ? undefined : true }, `Turn ${hidden ? "on" : "off"} Color Grade`)
+  return setSwitch(edits, target, { hidden: hidden ? undefined : true }, `Turn ${hidden ? "on" : "off"} Color Grade`)
 }
 
-async function setSwitch(project: EditorProject, { clip, grade }: Graded, props: Props, label: string) {
+async function setSwitch(edits: SourceEdits, { clip, grade }: Graded, props: Props, label: string) {
   const { source, keyed } = grade
-  if (source) await writeTo(project, clip, [{ kind: "set", source, props, keyed, literal: Object.keys(props) }], label)
+  if (source) await edits.writeTo(clip, [{ kind: "set", source, props, keyed, literal: Object.keys(props) }], label)
 }
 
 const NO_WEBGPU =

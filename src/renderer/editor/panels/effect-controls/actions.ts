@@ -1,7 +1,7 @@
 // What the buttons and menus of Effect Controls do to the current row, and to the keyframes that are selected.
 
+import type { Edit } from "../../../../shared/source/edits"
 import { inTurn } from "../../actions/in-turn"
-import { writeTo } from "../../actions/selection/change-clip"
 import { INTERPOLATIONS, type InterpolationId, interpolationOf } from "../../lanes/keyframes/curves"
 import { keyTime, planClearKeys } from "../../lanes/keyframes/key-edits"
 import { neighbourKey } from "../../lanes/keyframes/key-rows"
@@ -41,7 +41,7 @@ export const isAnimatable = (project: EditorProject) => current(project)?.row.pa
 /** Only what was added to a clip can be switched off or taken away. */
 export const isAdded = (project: EditorProject) => current(project)?.row.section.isFixed === false
 
-type Plan = (current: Current) => { edits: Parameters<typeof writeTo>[2]; label: string } | undefined
+type Plan = (current: Current) => { edits: readonly Edit[]; label: string } | undefined
 
 /** Each works on what the last one made, and on the row that was the current one when it was asked for. */
 const writes = (plan: Plan) => (project: EditorProject) => {
@@ -49,7 +49,7 @@ const writes = (plan: Plan) => (project: EditorProject) => {
   const write = inTurn(() => {
     const now = current(project, key)
     const planned = now && plan(now)
-    return planned && writeTo(project, now.shown.clip, planned.edits, planned.label)
+    return planned && project.edits.writeTo(now.shown.clip, planned.edits, planned.label)
   })
   return write(project)
 }
@@ -78,9 +78,9 @@ export function toggleRowGraph(project: EditorProject): void {
 }
 
 /** When, in the scene, the row's next keyframe on that side of the playhead is. */
-export function nextKeyTime(project: EditorProject, { clip }: ShownClip, { param }: Row, step: 1 | -1) {
-  const times = param.keys.flatMap((key) => project.picture.sceneTimeOfLocal(clip, keyTime(key)) ?? [])
-  return neighbourKey(times, project.playhead.time(), step)
+export function nextKeyTime({ picture, playhead }: EditorProject, { clip }: ShownClip, { param }: Row, step: 1 | -1) {
+  const times = param.keys.flatMap((key) => picture.sceneTimeOfLocal(clip, keyTime(key)) ?? [])
+  return neighbourKey(times, playhead.time(), step)
 }
 
 const keyAhead = (project: EditorProject, step: 1 | -1) => {
@@ -111,7 +111,7 @@ export function sharedInterpolation(project: EditorProject): InterpolationId | u
 export function setInterpolation(project: EditorProject, id: InterpolationId) {
   const { shown, keys } = keysAtWork(project)
   const easing = INTERPOLATIONS.find((kind) => kind.id === id)?.easing
-  return shown && writeTo(project, shown.clip, planEasing(keys, easing), "Set keyframe interpolation")
+  return shown && project.edits.writeTo(shown.clip, planEasing(keys, easing), "Set keyframe interpolation")
 }
 
 export function clearKeys(project: EditorProject) {
@@ -119,5 +119,5 @@ export function clearKeys(project: EditorProject) {
   if (!shown || keys.length === 0) return undefined
   // The clip stays at work once its keyframes are gone.
   project.selection.select(shown.clip.source)
-  return writeTo(project, shown.clip, planClearKeys(keys), keys.length > 1 ? "Clear keyframes" : "Clear keyframe")
+  return project.edits.writeTo(shown.clip, planClearKeys(keys), keys.length > 1 ? "Clear keyframes" : "Clear keyframe")
 }

@@ -65,7 +65,7 @@ function MarkerForm(props: { project: EditorProject; markers: readonly Marker[];
       setError(read.error)
       return false
     }
-    if (Object.keys(read.props).length > 0) void setMarkers(project, [marker], read.props, "Edit Marker")
+    if (Object.keys(read.props).length > 0) void setMarkers(project.edits, [marker], read.props, "Edit Marker")
     return true
   }
 
@@ -143,7 +143,7 @@ function MarkerForm(props: { project: EditorProject; markers: readonly Marker[];
           <Button
             onClick={() => {
               close()
-              void deleteMarkers(project, [marker])
+              void deleteMarkers(project.edits, [marker])
             }}
           >
             Delete

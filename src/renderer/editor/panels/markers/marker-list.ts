@@ -58,9 +58,9 @@ function createMarkerList(project: EditorProject) {
     async deleteChosen(): Promise<void> {
       const markers = chosen()
       setPicked(new Set<string>())
-      await deleteMarkers(project, markers)
+      await deleteMarkers(project.edits, markers)
     },
     colorChosen: (color: string) =>
-      setMarkers(project, chosen(), { color }, `Colour ${counted(chosen().length, "marker")}`),
+      setMarkers(project.edits, chosen(), { color }, `Colour ${counted(chosen().length, "marker")}`),
   }
 }

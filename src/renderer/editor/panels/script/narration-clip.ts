@@ -2,6 +2,7 @@ import { createMemo } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { NARRATION } from "../../../../shared/narration/narration"
 import type { EditorProject } from "../../project/editor-project"
+import type { SourceEdits } from "../../project/edits/source-edits"
 import type { Picture } from "../../project/picture/picture"
 import { notify } from "../../ui/toast"
 import { type BeatView, beatAt, type Placement, placement, type ScriptView, sceneTimeOf } from "./narration-time"
@@ -36,21 +37,24 @@ export function cutsWithNarration(picture: Picture, script?: ScriptView) {
 }
 
 /** Where the narration plays, and the way from a beat to its place in the film. */
-export function createNarrationClip(project: EditorProject, script: () => ScriptView | undefined) {
+export function createNarrationClip(
+  { picture, playhead, playback, timeline }: EditorProject,
+  script: () => ScriptView | undefined,
+) {
   const clip = createMemo((): NarrationClip | undefined => {
-    project.picture.shape()
-    project.picture.timing()
-    project.picture.content()
-    return narrationClip(project.picture, script())
+    picture.shape()
+    picture.timing()
+    picture.content()
+    return narrationClip(picture, script())
   })
 
   return {
     /** The beat under the playhead. */
     playing: createMemo((): BeatView | undefined => {
       const found = clip()
-      const isOnShow = found && found.scene === project.picture.scene()
+      const isOnShow = found && found.scene === picture.scene()
       // What begins within a frame is on show with it.
-      const time = project.playhead.time() + 0.99 / project.picture.fps()
+      const time = playhead.time() + 0.99 / picture.fps()
       return isOnShow ? beatAt(script()?.beats ?? [], found.at, time) : undefined
     }),
 
@@ -58,24 +62,28 @@ export function createNarrationClip(project: EditorProject, script: () => Script
     goTo({ start }: BeatView): void {
       const found = clip()
       if (!found || start === undefined) return
-      if (found.scene !== project.picture.scene()) project.picture.setSceneId(found.scene.id ?? null)
+      if (found.scene !== picture.scene()) picture.setSceneId(found.scene.id ?? null)
       const time = sceneTimeOf(found.at, start)
-      project.playback.setTime(time)
-      project.timeline.reveal(time)
+      playback.setTime(time)
+      timeline.reveal(time)
     },
   }
 }
 
 /** Has the film play the narration from its start; gives the name of the scene. */
-export async function placeNarration(project: EditorProject, script?: ScriptView): Promise<string | undefined> {
-  const scene = meantScene(project.picture, script) ?? project.picture.scene()
+export async function placeNarration(
+  picture: Picture,
+  edits: SourceEdits,
+  script?: ScriptView,
+): Promise<string | undefined> {
+  const scene = meantScene(picture, script) ?? picture.scene()
   if (!scene?.source) {
     notify("Open a scene first, then add the narration to it.", "error")
     return undefined
   }
   const props = { src: NARRATION, start: 0 }
   const insert = { kind: "insert", parent: scene.source, tag: "audio", props, source: "pending:narration" } as const
-  const added = await project.edits.write([insert], undefined, "Add Narration")
+  const added = await edits.write([insert], undefined, "Add Narration")
   return added && (typeof scene.props.name === "string" ? scene.props.name : "the scene")
 }
 

@@ -51,7 +51,7 @@ function createScript(project: EditorProject) {
     for (const stop of stops) stop()
   })
 
-  const place = () => placeNarration(project, file.state())
+  const place = () => placeNarration(project.picture, project.edits, file.state())
 
   async function voice(): Promise<void> {
     isVoicing = true

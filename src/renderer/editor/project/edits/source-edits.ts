@@ -10,6 +10,7 @@ import type { Selection } from "../selection/selection"
 import type { createTimelineLink } from "../view/timeline-link"
 import type { createViewState } from "../view/view-state"
 import { createCatchUp } from "./catch-up"
+import { type ClipEdits, createClipEdits } from "./clip-edits"
 import { asWritten, beginGesture, type Gesture } from "./gesture"
 import { createHistory, type History } from "./history"
 import { liveProps, propEdits, setEdit } from "./prop-edits"
@@ -18,7 +19,7 @@ import { sharedRefusal, withPlaces } from "./shared-elements"
 import type { ShownEdits } from "./shown-edits"
 
 /** The one way from the editor into the project's source: a batch of edits is one step of history. */
-export interface SourceEdits extends History {
+export interface SourceEdits extends History, ClipEdits {
   /** Starts a change that shows as it is made, and is written or taken back at its end. */
   begin(): Gesture
   /**
@@ -49,7 +50,7 @@ interface SourceEditsParts {
   picture: ReturnType<typeof createPicture>
   selection: Selection
   view: Pick<ReturnType<typeof createViewState>, "savedWith">
-  timeline: Pick<ReturnType<typeof createTimelineLink>, "view" | "lanes">
+  timeline: Pick<ReturnType<typeof createTimelineLink>, "view" | "lanes" | "isLocked">
   build: Pick<ReturnType<typeof createBuild>, "onMounted" | "reached" | "compileError">
 }
 
@@ -143,6 +144,7 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
 
   return {
     ...history,
+    ...createClipEdits(timeline, begin),
     begin,
     write,
     ...catchUp,

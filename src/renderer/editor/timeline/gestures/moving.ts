@@ -20,12 +20,11 @@ export function syncedWith(picture: Picture, moving: readonly Moving[]): Moving[
 }
 
 /** What is selected and lies in the scene. Of a cut clip all parts go together, as they play back to back. */
-export function movingElements(project: EditorProject, pressed: SceneNode): Moving[] {
-  const scene = project.picture.scene()
-  const selected = [...project.selection.roots(), pressed].map((node) => (node instanceof CutPart ? node.cut : node))
+export function movingElements({ picture, selection }: EditorProject, pressed: SceneNode): Moving[] {
+  const scene = picture.scene()
+  const selected = [...selection.roots(), pressed].map((node) => (node instanceof CutPart ? node.cut : node))
   return [...new Set(selected)].flatMap((node): Moving[] => {
-    const known =
-      node.tag === "scene" || project.picture.sceneOf(node) !== scene ? undefined : movingElement(project.picture, node)
+    const known = node.tag === "scene" || picture.sceneOf(node) !== scene ? undefined : movingElement(picture, node)
     return known ? [known] : []
   })
 }

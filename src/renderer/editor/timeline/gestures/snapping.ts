@@ -45,9 +45,9 @@ function around(targets: SnapTargets, time: number): SnapTargets {
 }
 
 /** The times of the scene itself: its ends, the playhead, the work area and markers. */
-export function sceneTargets(project: EditorProject): number[] {
-  const markers = sceneMarkers(project.picture.scene()).map(({ time }) => time)
-  return [0, project.playhead.time(), ...project.picture.workarea(), project.picture.duration(), ...markers]
+export function sceneTargets({ picture, playhead }: EditorProject): number[] {
+  const markers = sceneMarkers(picture.scene()).map(({ time }) => time)
+  return [0, playhead.time(), ...picture.workarea(), picture.duration(), ...markers]
 }
 
 /** Also where clips start and end, but for those that move themselves. */

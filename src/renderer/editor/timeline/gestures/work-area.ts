@@ -1,6 +1,7 @@
 import { clamp, round } from "../../../../shared/numbers"
 import { near } from "../../cuts/clips/timed"
-import type { EditorProject } from "../../project/editor-project"
+import type { SourceEdits } from "../../project/edits/source-edits"
+import type { Picture } from "../../project/picture/picture"
 import { track } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
 
@@ -38,7 +39,7 @@ export function dragWorkArea({ project, viewport }: Timeline, press: PointerEven
 }
 
 /** The whole scene plays again. */
-export function clearWorkArea(project: EditorProject): void {
-  const scene = project.picture.scene()
-  if (scene?.props.workarea) void project.edits.setProps(scene, { workarea: undefined })
+export function clearWorkArea(picture: Picture, edits: SourceEdits): void {
+  const scene = picture.scene()
+  if (scene?.props.workarea) void edits.setProps(scene, { workarea: undefined })
 }

@@ -170,11 +170,11 @@ async function finish(
 }
 
 /** Nobody can speak a take again, so it is only given up when the person says so. */
-async function store(project: EditorProject, take: Blob, earlyS: number) {
+async function store({ main, id }: EditorProject, take: Blob, earlyS: number) {
   const bytes = new Uint8Array(await take.arrayBuffer())
   for (;;) {
     try {
-      return await project.main.invoke("project:add-recording", project.id, bytes, earlyS)
+      return await main.invoke("project:add-recording", id, bytes, earlyS)
     } catch (error) {
       const isGivenUp = await ask({
         title: "The take was not saved",

@@ -119,7 +119,7 @@ function WorkArea(props: { timeline: Timeline; text: (time: number) => string })
       }}
       on:dblclick={(event) => {
         event.stopPropagation()
-        clearWorkArea(timeline.project)
+        clearWorkArea(timeline.project.picture, timeline.project.edits)
       }}
     />
   )

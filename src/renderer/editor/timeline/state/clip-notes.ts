@@ -3,7 +3,8 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import { syncOffsets } from "../../cuts/sound/sync-offsets"
 import { DUPLICATE_COLORS } from "../../lanes/colors"
 import type { Clip } from "../../lanes/tracks"
-import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
+import type { ViewState } from "../../project/view/view-state"
 import { type Duplicates, duplicateFrames, type MediaClip } from "../view/duplicate-frames"
 import { mediaSpeed } from "../view/media-speed"
 import type { SceneLanes } from "./scene-lanes"
@@ -16,15 +17,15 @@ export interface ClipNotes {
   lateness(node: SceneNode): number | undefined
 }
 
-export function createClipNotes(project: EditorProject, { tracks, model }: SceneLanes): ClipNotes {
+export function createClipNotes(picture: Picture, view: ViewState, { tracks, model }: SceneLanes): ClipNotes {
   const duplicates = createMemo(() => {
-    if (!project.view.tracks().duplicates) return undefined
+    if (!view.tracks().duplicates) return undefined
     const clips = tracks().video.flatMap((lane) => lane.clips.flatMap((clip) => mediaClip(clip) ?? []))
-    return duplicateFrames(clips, project.picture.fps(), DUPLICATE_COLORS.length)
+    return duplicateFrames(clips, picture.fps(), DUPLICATE_COLORS.length)
   })
 
   function mediaClip({ node, start, end }: Clip): MediaClip<SceneNode> | undefined {
-    const span = untrack(() => project.picture.spans()?.get(node))
+    const span = untrack(() => picture.spans()?.get(node))
     const { src } = node.props
     if (node.tag !== "video" || typeof src !== "string" || !span) return undefined
     return { key: node, src, start, end, sourceIn: span.sourceIn, rate: mediaSpeed(span, end - start) }
@@ -36,7 +37,7 @@ export function createClipNotes(project: EditorProject, { tracks, model }: Scene
     if (!tracks().video.some(({ clips }) => clips.some(isMuted))) return undefined
     const { clips, fps } = model()
     const asked = clips.map((clip) => {
-      const props = clip.source === undefined ? undefined : project.picture.node(clip.source)?.props
+      const props = clip.source === undefined ? undefined : picture.node(clip.source)?.props
       return { ...clip, src: props?.src, muted: Boolean(props?.muted) }
     })
     return syncOffsets(asked, fps)

@@ -62,7 +62,7 @@ export interface LaneLayout {
 const isHeight = (value: unknown): value is number | null =>
   value === null || (typeof value === "number" && Number.isFinite(value) && value > 0)
 
-export function createLaneLayout(project: EditorProject, lanes: SceneLanes): LaneLayout {
+export function createLaneLayout({ view, picture, edits, selection }: EditorProject, lanes: SceneLanes): LaneLayout {
   const [dragged, setDragged] = createStored<number | null>("pelmor:timeline-height", null, isHeight)
   const [chosenPreset, setHeightPreset] = createStored<HeightPreset | null>("pelmor:lane-height", null, isHeightPreset)
   const [minimized, setMinimized] = createSignal(false)
@@ -71,13 +71,13 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
   const scrolled = { video: createSignal(0), audio: createSignal(0) }
 
   const expanded = createMemo(() => {
-    const rows = Object.entries(project.view.elements()).filter(([, shown]) => shown.expanded === true)
+    const rows = Object.entries(view.elements()).filter(([, shown]) => shown.expanded === true)
     return new Set(rows.map(([source]) => source))
   })
   const isExpanded = ({ source }: SceneNode) => source !== undefined && expanded().has(source)
-  const clipH = ({ side, id }: Lane) => laneHeight(side, project.view.laneState(id), heightPreset())
+  const clipH = ({ side, id }: Lane) => laneHeight(side, view.laneState(id), heightPreset())
   const rowsOf = (lane: Lane) => {
-    project.picture.shape()
+    picture.shape()
     return keyRows(lane)
   }
   const openRows = (lane: Lane) =>
@@ -90,7 +90,7 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
   const heightPreset = createMemo(
     () => chosenPreset() ?? heightThatFits(panes(defaultTimelineHeight(windowHeight()) - AROUND_LANES_H, 0).audio),
   )
-  const sizes = createMemo(() => panes(bodyH(), lanes.captionLanes().length, split() ?? project.view.tracks().split))
+  const sizes = createMemo(() => panes(bodyH(), lanes.captionLanes().length, split() ?? view.tracks().split))
   const heights = {
     video: createMemo(() => lanes.tracks().video.map(laneH)),
     audio: createMemo(() => lanes.tracks().audio.map(laneH)),
@@ -139,9 +139,9 @@ export function createLaneLayout(project: EditorProject, lanes: SceneLanes): Lan
     setPaneScroll,
     showLane,
     async showSelected() {
-      await project.edits.caughtUp()
+      await edits.caughtUp()
       for (const side of ["video", "audio"] as const) {
-        const isSelected = ({ clips }: Lane) => clips.some(({ node }) => project.selection.isSelected(node.source))
+        const isSelected = ({ clips }: Lane) => clips.some(({ node }) => selection.isSelected(node.source))
         const lane = lanes.tracks()[side].find(isSelected)
         if (lane) showLane(lane)
       }

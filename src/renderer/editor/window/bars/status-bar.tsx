@@ -10,6 +10,7 @@ import { destination } from "../../export/destination"
 import { exportShown, showAgent, showPanel } from "../../layout/shell"
 import { editingText } from "../../monitor/view/monitor-view"
 import type { EditorProject } from "../../project/editor-project"
+import type { Tools } from "../../project/selection/tools"
 import { SpeechStatus } from "../../speech/speech-status"
 import { display } from "../../timeline/state/display"
 import { Icon } from "../../ui/icon"
@@ -98,7 +99,7 @@ function ProjectStatus(props: { project: EditorProject }) {
         <Icon name="error" size={14} />
         {project.build.compileError() ? 1 : 0}
       </button>
-      <Hint project={project} />
+      <Hint tools={project.tools} />
       <Show when={lastStep()}>
         {(step) => <span class={styles.step}>{`${LAST_STEP[step().kind]}: ${step().label}`}</span>}
       </Show>
@@ -110,7 +111,7 @@ function ProjectStatus(props: { project: EditorProject }) {
   )
 }
 
-function Hint(props: { project: EditorProject }) {
+function Hint(props: { tools: Tools }) {
   const [held, setHeld] = createSignal<Modifiers>(NO_MODIFIERS, {
     equals: (a, b) => a.shift === b.shift && a.alt === b.alt && a.mod === b.mod,
   })
@@ -132,8 +133,8 @@ function Hint(props: { project: EditorProject }) {
   }
   const sentence = () =>
     statusHint({
-      tool: props.project.tools.tool(),
-      spaceHand: props.project.tools.spaceHand(),
+      tool: props.tools.tool(),
+      spaceHand: props.tools.spaceHand(),
       held: held(),
       isSnapping: display("snap"),
       place: place(),

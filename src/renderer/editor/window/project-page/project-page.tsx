@@ -170,7 +170,7 @@ export function ProjectPage(props: { project: EditorProject }) {
         <Guarded name="The timeline">
           <TimelinePanel project={project} />
         </Guarded>
-        <SceneFrameSize project={project} />
+        <SceneFrameSize picture={project.picture} edits={project.edits} />
         <MarkerDialog project={project} />
       </main>
       <AgentDock project={project} width={widths().chat} />

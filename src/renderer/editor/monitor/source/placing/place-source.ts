@@ -127,16 +127,16 @@ function clipsOf(
 }
 
 function clipsOfFile(
-  project: EditorProject,
+  { view, picture }: EditorProject,
   timeline: TimelineView,
   item: SourceFileItem,
   { size, hasAudio }: Marked,
   landing: Landing,
 ): Made {
   const has = { video: item.kind !== "audio", audio: hasAudio }
-  const lanes = destinations(project.view.tracks(), has, countsOf(timeline))
+  const lanes = destinations(view.tracks(), has, countsOf(timeline))
   if ("error" in lanes) return lanes
-  const box = placeMedia(frameSize(project.picture.scene()!), item.kind, size)
+  const box = placeMedia(frameSize(picture.scene()!), item.kind, size)
   return { clips: [fileClip(item, { ...box, hasAudio }, lanes, landing)], inside: [] }
 }
 

@@ -2,7 +2,6 @@
 
 import type { SceneNode } from "../../../../../runtime/scene/node"
 import { clamp, round } from "../../../../../shared/numbers"
-import { beginOn } from "../../../actions/selection/change-clip"
 import { dragHandle as draggedHandle, handlesOf, keyPoint, movedBy, type Point } from "../../../lanes/keyframes/curves"
 import { planEasing, planKeyValue } from "../../../lanes/keyframes/param-edits"
 import { bezierOf, bezierText } from "../../../ui/easing/easing-text"
@@ -34,7 +33,7 @@ export function dragValue(
   const held = plot(press).value
 
   dragOrClick(press, () => {
-    const gesture = beginOn(project, clip)
+    const gesture = project.edits.beginOn(clip)
     let value = before
     return {
       move(event) {
@@ -80,7 +79,7 @@ export function dragHandle(
   const held = plot(press)
 
   dragOrClick(press, () => {
-    const gesture = beginOn(panel.project, clip)
+    const gesture = panel.project.edits.beginOn(clip)
     let easing = bezierText(bezier)
     return {
       move(event) {

@@ -1,7 +1,7 @@
 import { Match, Switch } from "solid-js"
 import { keyframed } from "../../../../../runtime/animation/keyframes"
 import { round } from "../../../../../shared/numbers"
-import { beginValues } from "../../../actions/selection/change-clip"
+import { beginValues } from "../../../actions/selection/begin-values"
 import { shownNumber } from "../../../elements/params/param"
 import { writtenProps } from "../../../elements/params/prop-rules"
 import { optionLabel } from "../../../elements/words"

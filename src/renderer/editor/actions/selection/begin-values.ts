@@ -1,42 +1,9 @@
-// How panels change the clip at work. What a lock holds stays as it is, and the person is told.
-
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
-import type { Edit, EditResult } from "../../../../shared/source/edits"
-import { LOCK_HINT } from "../../cuts/plan/plan"
 import { type At, planProps } from "../../lanes/keyframes/param-edits"
 import type { EditorProject } from "../../project/editor-project"
-import type { Gesture } from "../../project/edits/gesture"
 import { standing } from "../../project/edits/prop-edits"
 import type { ValueGesture } from "../../ui/fields/value-gesture"
-import { notify } from "../../ui/toast"
 import { inTurn } from "../in-turn"
-
-export function writeTo(
-  project: EditorProject,
-  clip: SceneNode,
-  edits: readonly Edit[],
-  label: string,
-): Promise<EditResult | undefined> {
-  const gesture = beginOn(project, clip)
-  gesture.change(edits)
-  return gesture.commit(label)
-}
-
-/** Starts a change. While a lock holds the clip nothing shows, and the end says why. */
-export function beginOn(project: EditorProject, clip: SceneNode): Pick<Gesture, "change" | "commit" | "cancel"> {
-  if (!project.timeline.isLocked(clip)) return project.edits.begin()
-  let isChanged = false
-  return {
-    change: (edits) => {
-      isChanged = edits.length > 0
-    },
-    async commit() {
-      if (isChanged) notify(LOCK_HINT, "error")
-      return undefined
-    },
-    cancel() {},
-  }
-}
 
 /**
  * Takes hold of props of the clip, or of an element on it, as they are at the playhead: an animated one gets its key
@@ -48,7 +15,7 @@ export function beginValues(
   owner: SceneNode,
   label: string,
 ): ValueGesture<Readonly<Props>> {
-  const gesture = beginOn(project, clip)
+  const gesture = project.edits.beginOn(clip)
   let values: Readonly<Props> = {}
   // Another build may have taken the place of the one that the hold began on.
   const playhead = () => project.picture.playheadOn(standing(project.picture, clip) ?? clip)
