@@ -121,6 +121,25 @@ test("large arrays cross whole and in order, in both directions at once", async 
   expect(heard.mock.calls.length).toBeGreaterThan(sizes.length)
 })
 
+test("thousands of records cross by the ring, with all that they hold", async () => {
+  const sent = vi.spyOn(Ring.prototype, "send")
+  await vi.waitFor(async () => expect(await openRings()).toBe(1))
+  const isSame = await window.page.evaluate(async () => {
+    const records = Array.from({ length: 5000 }, (_, i) => ({ name: `"ß€\ud800 ${i}`, at: i === 7 ? Infinity : i / 3 }))
+    const call = pelmor.invoke<unknown[]>("app:echo", [records, new Uint8Array([1, 2, 3])])
+    const next = pelmor.invoke("app:echo", "next")
+    const [back, bytes] = await call
+    return [
+      JSON.stringify(back) === JSON.stringify(records),
+      (back as typeof records)[7]!.at,
+      String(bytes),
+      await next,
+    ]
+  })
+  expect(isSame).toEqual([true, "Infinity", "1,2,3", "next"])
+  expect(sent).toHaveBeenCalled()
+})
+
 test("an array lands in memory that was given back", async () => {
   await vi.waitFor(async () => expect(await openRings()).toBe(1))
   const memory = new Set<ArrayBufferLike>()
