@@ -1,3 +1,4 @@
+import { USE_PROP } from "../../shared/source/tags"
 import { makeTogether, takeTogether } from "../scene/inerts"
 import { emptyProps, type Props, type SceneNode } from "../scene/node"
 import { withAncestors } from "../scene/world"
@@ -22,7 +23,7 @@ export class SceneEncoder {
   readonly #sent = new Map<number, Sent>()
   readonly #touched = new Set<SceneNode>()
   /** Texts that went in place of the nodes made from them, by the first one's uid, up to that behind the last. */
-  readonly #whole = new Map<number, { json: string; end: number }>()
+  readonly #whole = new Map<number, { json: string; end: number; uses: unknown }>()
 
   constructor(private readonly root: SceneNode) {
     root.world!.touched = this.#touched
@@ -55,16 +56,16 @@ export class SceneEncoder {
   #sendWhole(node: SceneNode, whole: Set<SceneNode>, patch: Patch): boolean {
     const together = this.nodes.has(node.uid) ? undefined : takeTogether(node)
     if (!together || together.all.some(({ uid }) => this.nodes.has(uid))) return false
-    const { nodes, all, json } = together
+    const { nodes, all, json, uses } = together
     for (const each of nodes) whole.add(each)
     for (const each of all) {
       this.nodes.set(each.uid, each)
       if (each.element) this.surfaces.add(each)
     }
     const first = all[0]!.uid
-    this.#whole.set(first, { json, end: first + all.length })
+    this.#whole.set(first, { json, end: first + all.length, uses })
     patch.inerts ??= []
-    patch.inerts.push([first, json])
+    patch.inerts.push(uses === undefined ? [first, json] : [first, json, uses])
     return true
   }
 
@@ -72,10 +73,12 @@ export class SceneEncoder {
   #sentOf(uid: number): Sent | undefined {
     const sent = this.#sent.get(uid)
     if (sent || !this.nodes.has(uid)) return sent
-    for (const [first, { json, end }] of this.#whole) {
+    for (const [first, { json, end, uses }] of this.#whole) {
       if (uid < first || uid >= end) continue
       const made: SceneNode[] = []
-      makeTogether(json, (node) => made.push(node))
+      for (const node of makeTogether(json, (node) => made.push(node))) {
+        if (uses !== undefined && typeof node !== "string") node.props[USE_PROP] = uses
+      }
       const by = first - made[0]!.uid
       for (const { uid, props, text, children } of made) {
         const known = { props, text, children: children.map((child) => child.uid + by) }

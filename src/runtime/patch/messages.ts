@@ -65,8 +65,11 @@ export interface Patch {
   /** The realm's root; in the first patch only. */
   root?: number
   created?: [uid: number, tag: string][]
-  /** Siblings with all in them, as the text that they were made from. Their uids follow one another from the first. */
-  inerts?: [uid: number, json: string][]
+  /**
+   * Siblings with all in them, as the text that they were made from, and the uses of components that draw them. Their uids
+   * follow one another from the first.
+   */
+  inerts?: [uid: number, json: string, uses?: unknown][]
   text?: [uid: number, text: string][]
   props?: [uid: number, set: Record<string, unknown> | null, unset: string[] | null][]
   /** A node's whole list of children, whenever it changed. */

@@ -1,5 +1,5 @@
 import { isRecord } from "../../shared/is-record"
-import type { Inert } from "../../shared/source/tags"
+import { type Inert, USE_PROP } from "../../shared/source/tags"
 import { detach, settle } from "../scene/attach"
 import { makeInert } from "../scene/inerts"
 import { reshapes, retimes, SceneNode } from "../scene/node"
@@ -37,7 +37,7 @@ export class Mirror {
     const changes = new Set<Applied | undefined>()
     if (isUid(root) && !this.#nodes.has(root)) this.#know(root, this.world.root)
     for (const [uid, tag] of entries(created)) changes.add(this.#create(uid, tag))
-    for (const [uid, json] of entries(inerts)) changes.add(this.#make(uid, json))
+    for (const [uid, json, uses] of entries(inerts)) changes.add(this.#make(uid, json, uses))
     for (const [uid, words] of entries(text)) changes.add(this.#write(uid, words))
     for (const [uid, set, unset] of entries(props)) changes.add(this.#set(uid, set, unset))
     for (const [uid, kids] of entries(children)) changes.add(this.#place(uid, kids))
@@ -59,16 +59,17 @@ export class Mirror {
     return node.isText ? undefined : "shape"
   }
 
-  #make(uid: unknown, json: unknown): Applied | undefined {
+  #make(uid: unknown, json: unknown, uses: unknown): Applied | undefined {
     const all = isUid(uid) && typeof json === "string" ? list(parsed(json)) : []
     const inerts = all.filter((each) => typeof each !== "string")
     if (!inerts.every(isInert)) return undefined
     let next = uid as number
     for (const inert of inerts) {
-      makeInert(inert, (node) => {
+      const made = makeInert(inert, (node) => {
         if (!this.#nodes.has(next)) this.#know(next, node)
         next++
       })
+      if (typeof uses === "string") made.props[USE_PROP] = uses
     }
     return "shape"
   }

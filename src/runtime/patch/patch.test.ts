@@ -85,7 +85,7 @@ test("a long film crosses with every kind of value", () => {
   expect(scene!.children[7]!.props).toEqual({ id: "t7" })
 })
 
-test("what was made from one text crosses as that, until somebody changes it", () => {
+test.each([undefined, "a.tsx:Reel"])("what one text made, drawn by %s, crosses as that until it changes", (use) => {
   const { realm, host, encoder, cross } = twoSides()
   const inerts = (id: string) =>
     makeInerts(
@@ -101,7 +101,11 @@ test("what was made from one text crosses as that, until somebody changes it", (
         "words",
         ["video", ["id", `${id}-video`]],
       ]),
-    ).filter((each) => typeof each !== "string")
+    ).flatMap((each) => {
+      if (typeof each === "string") return []
+      if (use !== undefined) each.props.__use = use
+      return each
+    })
   const sync = () => {
     const patch = encoder.encode()
     cross(patch)

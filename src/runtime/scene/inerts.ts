@@ -1,6 +1,6 @@
 // Elements that never change are made from one text, and cross to the host as that: most of a long film is this.
 
-import type { Inert } from "../../shared/source/tags"
+import { type Inert, USE_PROP } from "../../shared/source/tags"
 import { SceneNode } from "./node"
 import { unescapeText } from "./unescape-text"
 
@@ -13,19 +13,26 @@ interface Together {
   records: readonly Inert[]
 }
 
+/** All nodes of a text in its order, and what draws them: that isn't in the text. */
+interface Taken extends Together {
+  all: readonly SceneNode[]
+  uses: unknown
+}
+
 /** Elements that nobody has asked for yet, by the outermost ones. */
 const fresh = new WeakMap<SceneNode, Together>()
 
 /**
- * The text that an element was made from with others, and all nodes in the order of the text. Once only, and not if
- * anybody has changed any of them: then they are elements like all others.
+ * The text that an element was made from with others. Once only, and not if anybody has changed any of them: then they
+ * are elements like all others.
  */
-export function takeTogether(node: SceneNode): (Together & { all: readonly SceneNode[] }) | undefined {
+export function takeTogether(node: SceneNode): Taken | undefined {
   const together = fresh.get(node)
   if (!together) return undefined
   for (const each of together.nodes) fresh.delete(each)
-  const all = asMade(together)
-  return all && { ...together, all }
+  const uses = together.nodes[0]!.props[USE_PROP]
+  const all = asMade(together, uses)
+  return all && { ...together, all, uses }
 }
 
 type See = (node: SceneNode) => void
@@ -55,20 +62,24 @@ export function makeInert(inert: Inert | string, see: See): SceneNode {
   return node
 }
 
-function asMade({ nodes, records }: Together): SceneNode[] | undefined {
+function asMade({ nodes, records }: Together, uses: unknown): SceneNode[] | undefined {
   const all: SceneNode[] = []
   const first = nodes[0]!.uid
-  const isAsMade = (node: SceneNode, inert: Inert | string): boolean => {
+  const isAsMade = (node: SceneNode, inert: Inert | string, noted = 0): boolean => {
     if (node.uid !== first + all.length) return false
     all.push(node)
     if (typeof inert === "string") return node.isText && node.text === unescapeText(inert)
     const [, props, inside = []] = inert
     if (node.children.length !== inside.length) return false
-    let left = props.length / 2
+    let left = props.length / 2 + noted
     for (const _ in node.props) left--
     if (left !== 0) return false
     for (let i = 0; i < props.length; i += 2) if (node.props[props[i] as string] !== props[i + 1]) return false
     return inside.every((each, i) => isAsMade(node.children[i]!, each))
   }
-  return records.every((inert, i) => isAsMade(nodes[i]!, inert)) ? all : undefined
+  const noted = uses === undefined ? 0 : 1
+  const isWhole = records.every((inert, i) => {
+    return nodes[i]!.props[USE_PROP] === uses && isAsMade(nodes[i]!, inert, noted)
+  })
+  return isWhole ? all : undefined
 }

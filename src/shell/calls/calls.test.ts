@@ -131,7 +131,7 @@ test("thousands of records cross by the ring, with all that they hold", async ()
     const [back, bytes] = await call
     return [
       JSON.stringify(back) === JSON.stringify(records),
-      (back as typeof records)[7]!.at,
+      String((back as typeof records)[7]!.at),
       String(bytes),
       await next,
     ]
