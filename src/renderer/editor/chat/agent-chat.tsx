@@ -12,7 +12,6 @@ import {
 import type { PublicChat, ResearchTask } from "../../../shared/chat/chat"
 import { bridge } from "../../host/bridge"
 import { historyPanel, setHistoryPanel } from "../layout/shell"
-import { projectFiles } from "../project/files"
 import { project } from "../project/route"
 import { IconButton } from "../ui/buttons/button"
 import { createElementSize } from "../ui/element-size"
@@ -23,15 +22,15 @@ import { ChatHead } from "./chat-head"
 import { Composer, researchIdle } from "./composer/composer"
 import { createFileDrop } from "./composer/drop-files"
 import { History } from "./history/history"
-import { agentRequest, takeRequest } from "./session/agent-request"
-import { createChatSession, type ResearchChats } from "./session/chat-session"
+import { type AgentRequest, agentRequest, takeRequest } from "./session/agent-request"
+import { type ChatSession, createChatSession, type ResearchChats } from "./session/chat-session"
 import { createDraft } from "./session/draft"
 import { chatAsked, takeChatAsked } from "./session/waiting-chats"
 import { Transcript } from "./transcript/transcript"
 import { userHistory } from "./transcript/turns"
 import { type ChatView, ChatViewContext, createOpenSet } from "./view/chat-view"
 import { createEditorView } from "./view/editor-view"
-import { nameIn, revealIn, seekIn } from "./view/reveal"
+import { filmLinks } from "./view/film-links"
 import type { TerminalHelp } from "./welcome/terminal-note"
 import { EXAMPLES, Welcome } from "./welcome/welcome"
 import type { ErrorAction } from "./wording/explain-error"
@@ -79,12 +78,6 @@ export function AgentChat(props: AgentChatProps) {
     isPlaying: () => untrack(() => project()?.playhead.playing() ?? false),
     viewer: view.viewer,
   })
-  createEffect(() => {
-    const asked = chatAsked()
-    if (!asked || !session.chats().some(({ id }) => id === asked)) return
-    takeChatAsked()
-    session.open(asked)
-  })
   const draft = createDraft(() =>
     props.research ? `research:${props.research.workspace}` : (props.projectId ?? "chats"),
   )
@@ -112,19 +105,9 @@ export function AgentChat(props: AgentChatProps) {
   const files = createFileDrop(draft, focusField)
   const chatView: ChatView = {
     ...rows,
+    ...filmLinks(editor, session, props.projectId !== undefined),
     session,
-    dir: () => editor()?.info()?.dir,
-    isFile: (path) => {
-      const open = editor()
-      return open !== undefined && projectFiles(open).has(path)
-    },
     openFile: props.openFile,
-    // Another film may have an element with the same id.
-    nameOf: (id) => nameIn(session.meta()?.projectId === editor()?.id ? editor()?.picture : undefined, id),
-    ...(props.projectId && {
-      reveal: (id) => revealIn(editor(), id),
-      seek: (scene, time) => seekIn(editor(), scene, time),
-    }),
     onExpand(row) {
       setFollowing(false)
       if (row) requestAnimationFrame(() => row.scrollIntoView({ block: "nearest" }))
@@ -168,13 +151,14 @@ export function AgentChat(props: AgentChatProps) {
   )
   createEffect(() => isWide() && setHistoryOpen(false))
   createEffect(on(() => props.research?.workspace, session.reset, { defer: true }))
-  createEffect(() => {
-    const request = agentRequest()
-    if (!request || !props.projectId || request.projectId !== editor()?.id) return
-    newChat()
-    untrack(() => draft.putBack(request))
-    takeRequest(request)
-  })
+  followChatAsked(session)
+  followRequests(
+    () => props.projectId && editor()?.id,
+    (request) => {
+      newChat()
+      draft.putBack(request)
+    },
+  )
 
   props.api?.({ ...session })
 
@@ -190,14 +174,7 @@ export function AgentChat(props: AgentChatProps) {
         on:drop={files.drop}
       >
         <Show when={hasSide()}>
-          <aside class={styles.side} aria-label="Chats">
-            <header>
-              <h2>Chats</h2>
-              <IconButton icon="plus" label="New chat" onClick={newChat} />
-              <IconButton icon="sidebarLeft" label="Hide chat history" onClick={() => setHistoryPanel(false)} />
-            </header>
-            <History session={session} />
-          </aside>
+          <Side session={session} newChat={newChat} />
         </Show>
         <div class={styles.chat}>
           <ChatHead
@@ -238,4 +215,38 @@ export function AgentChat(props: AgentChatProps) {
       </section>
     </ChatViewContext.Provider>
   )
+}
+
+/** Earlier chats, beside the one on show. */
+function Side(props: { session: ChatSession; newChat: () => void }) {
+  return (
+    <aside class={styles.side} aria-label="Chats">
+      <header>
+        <h2>Chats</h2>
+        <IconButton icon="plus" label="New chat" onClick={props.newChat} />
+        <IconButton icon="sidebarLeft" label="Hide chat history" onClick={() => setHistoryPanel(false)} />
+      </header>
+      <History session={props.session} />
+    </aside>
+  )
+}
+
+/** Opens the chat that somebody wants to see, once it is among those that are listed here. */
+function followChatAsked(session: ChatSession): void {
+  createEffect(() => {
+    const asked = chatAsked()
+    if (!asked || !session.chats().some(({ id }) => id === asked)) return
+    takeChatAsked()
+    session.open(asked)
+  })
+}
+
+/** Takes what other parts of the editor propose to ask a project's agent. */
+function followRequests(projectId: () => string | undefined, take: (request: AgentRequest) => void): void {
+  createEffect(() => {
+    const request = agentRequest()
+    if (!request || request.projectId !== projectId()) return
+    untrack(() => take(request))
+    takeRequest(request)
+  })
 }

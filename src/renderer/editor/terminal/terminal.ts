@@ -2,169 +2,49 @@ import { createSignal, onCleanup } from "solid-js"
 import { bridge } from "../../host/bridge"
 import { showAgent } from "../layout/shell"
 import { perProject } from "../project/per-project"
-import { attempt, errText, notify } from "../ui/toast"
-import { createScreen, type TerminalScreen } from "./screen"
+import { attempt } from "../ui/toast"
+import { createShell } from "./running-shell"
 
 export type Terminal = ReturnType<typeof createTerminal>
 
 /** The terminal in the dock. Its shell runs for as long as the project is open, whatever the window shows. */
 export const terminalOf = perProject(({ id }) => createTerminal(id))
 
-/** A project's terminal in this window: one shell at a time, started when it is first needed. */
+/** A project's terminal: in the dock, or in a window of its own, between which its shell goes back and forth. */
 export function createTerminal(projectId: string, isOwnWindow = false) {
   /** The project's shell is in a window of its own, of which the dock only tells. */
   const [isAway, setAway] = createSignal(false)
-  const place = document.createElement("div")
-  place.dataset.terminal = ""
-  let screen: TerminalScreen | undefined
-  let opening: Promise<TerminalScreen> | undefined
-  let shell: number | undefined
-  let starting: Promise<number | undefined> | undefined
-  let hasEnded = false
+  const shell = createShell(projectId, isAway)
   let isShown = false
-  let isClosed = false
-  /** What a shell has printed so far is on its way here, and everything that it prints meanwhile is part of it. */
-  let isTakingOver = false
-  /** Old output is drawn again: what it asks of a terminal was answered long ago. */
-  let isReplaying = false
-
-  const openScreen = () => {
-    opening ??= createScreen(place, type).then((made) => {
-      screen = made
-      return made
-    })
-    return opening
-  }
-
-  async function type(text: string): Promise<void> {
-    if (isReplaying) return
-    if (shell === undefined && !starting) {
-      if (hasEnded && text === "\r") void restart()
-      return
-    }
-    // Whoever types while a shell starts means that one.
-    const id = shell ?? (await starting)
-    if (id !== undefined) void bridge.invoke("terminal:write", id, text)
-  }
-
-  /** Gives screen and shell the size of their place, where that is on show. */
-  function measure(): void {
-    if (!screen || place.clientWidth === 0 || place.clientHeight === 0) return
-    screen.fit()
-    const { cols, rows } = screen.size()
-    if (shell !== undefined) void bridge.invoke("terminal:resize", shell, cols, rows)
-  }
-
-  async function startShell(): Promise<number | undefined> {
-    const opened = await openScreen()
-    measure()
-    const { cols, rows } = opened.size()
-    const id = await bridge.invoke("terminal:open", projectId, cols, rows)
-    if (isAway() || isClosed) {
-      void bridge.invoke("terminal:close", id)
-      return undefined
-    }
-    shell = id
-    hasEnded = false
-    measure()
-    return id
-  }
-
-  /** Gives the shell that runs here, after it was started if there was none. */
-  async function start(): Promise<number | undefined> {
-    if (shell !== undefined) return shell
-    starting ??= startShell()
-      .catch((error) => {
-        notify(errText(error), "error")
-        return undefined
-      })
-      .finally(() => {
-        starting = undefined
-      })
-    return starting
-  }
-
-  async function restart(): Promise<void> {
-    screen?.reset()
-    await start()
-    screen?.focus()
-  }
-
-  /** Goes on with a shell that ran in another window. */
-  async function takeOver(id: number): Promise<void> {
-    shell = id
-    isTakingOver = true
-    const opened = await openScreen()
-    opened.reset()
-    const replay = await bridge.invoke("terminal:attach", id).catch(() => undefined)
-    isTakingOver = false
-    if (shell !== id) return
-    if (!replay) {
-      shell = undefined
-      await restart()
-      return
-    }
-    hasEnded = false
-    // Its lines break where they did. The shell then takes the size of its new place, for which an editor draws itself anew.
-    opened.resize(replay.cols, replay.rows)
-    isReplaying = true
-    await opened.draw(replay.printed)
-    isReplaying = false
-    if (shell !== id) return
-    measure()
-    opened.focus()
-  }
-
-  const sizes = new ResizeObserver(measure)
-  sizes.observe(place)
-
-  const stops = [
-    bridge.on("terminal:data", async (id, text) => {
-      if (id !== shell || isTakingOver || !screen) return
-      await screen.draw(text)
-      void bridge.invoke("terminal:drawn", id, text.length)
-    }),
-    bridge.on("terminal:exit", (id, code) => {
-      if (id !== shell) return
-      shell = undefined
-      hasEnded = true
-      void screen?.draw(`\r\n\x1b[2m[The shell ended (${code}). Press Enter to start a new one.]\x1b[22m\r\n`)
-    }),
-  ]
 
   function leave(): void {
     setAway(true)
-    shell = undefined
-    hasEnded = false
-    screen?.reset()
+    shell.letGo()
   }
 
-  if (isOwnWindow) stops.push(bridge.on("terminal:run", (line) => void run(line)))
+  if (isOwnWindow) onCleanup(bridge.on("terminal:run", (line) => void run(line)))
   else {
     bridge.invoke("terminal:window-project").then(
       (project) => project === projectId && leave(),
       () => {},
     )
-    stops.push(
+    onCleanup(
       bridge.on("terminal:window", (out, back) => {
         if (out?.projectId === projectId) leave()
         else setAway(false)
         if (back?.projectId !== projectId) return
-        if (typeof back.returned === "number") void takeOver(back.returned)
-        else if (isShown) void restart()
+        if (typeof back.returned === "number") void shell.takeOver(back.returned)
+        else if (isShown) void shell.restart()
       }),
     )
   }
 
   onCleanup(() => {
-    isClosed = true
-    for (const stop of stops) stop()
-    sizes.disconnect()
-    screen?.dispose()
     // Closing its own window hands the shell back to the dock.
     if (isOwnWindow) return
     if (isAway()) void bridge.invoke("terminal:discard-window", projectId)
-    if (shell !== undefined) void bridge.invoke("terminal:close", shell)
+    const running = shell.id()
+    if (running !== undefined) void bridge.invoke("terminal:close", running)
   })
 
   /** Types a line as the person would, wherever the project's shell is. */
@@ -174,37 +54,31 @@ export function createTerminal(projectId: string, isOwnWindow = false) {
       await bridge.invoke("terminal:run-in-window", projectId, line)
       return
     }
-    const id = await start()
+    const id = await shell.start()
     if (id === undefined) return
     void bridge.invoke("terminal:write", id, `${line}\r`)
-    screen?.focus()
+    shell.focus()
   }
 
   return {
     projectId,
     isOwnWindow,
     isAway,
-    /** What it draws in. A view gives it a place. */
-    place,
+    place: shell.place,
     run,
-    takeOver,
+    takeOver: shell.takeOver,
     /** Tells whether people can see it. The first time a shell starts. */
     async show(isOnShow: boolean): Promise<void> {
       isShown = isOnShow
       if (!isOnShow) return
-      measure()
-      await start()
-      screen?.focus()
+      shell.measure()
+      await shell.start()
+      shell.focus()
     },
-    /** Starts a new shell in place of the one that runs. */
     async newTerminal(): Promise<void> {
-      if (isAway()) return
-      await starting
-      if (shell !== undefined) void bridge.invoke("terminal:close", shell)
-      shell = undefined
-      await restart()
+      if (!isAway()) await shell.renew()
     },
-    popOutTerminal: () => attempt(() => bridge.invoke("terminal:pop-out", projectId, shell)),
+    popOutTerminal: () => attempt(() => bridge.invoke("terminal:pop-out", projectId, shell.id())),
     bringTerminalBack: () => attempt(() => bridge.invoke("terminal:bring-back")),
     showTerminalWindow: () => void bridge.invoke("terminal:focus-window").catch(() => {}),
   }

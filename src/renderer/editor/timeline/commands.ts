@@ -2,7 +2,7 @@
 
 import { toggleSyncLock } from "../actions/cutting/sync-lock"
 import { type ProjectCommand, projectCommands } from "../commands/command"
-import { withLanes } from "../lanes/state/lane-state"
+import { type LaneSwitch, withLanes } from "../lanes/state/lane-state"
 import type { Lane, Side } from "../lanes/tracks"
 import { setBottomTab, setCover } from "../layout/shell"
 import type { EditorProject } from "../project/editor-project"
@@ -116,6 +116,8 @@ const laneCommand = ({ id, title, icon, sides, isFor, act }: LaneRow): ProjectCo
   }
 }
 
+const turns = (name: LaneSwitch) => (timeline: Timeline, lane: Lane) => toggleLane(timeline.project.view, lane, name)
+
 const SEEN: readonly Side[] = ["video", "caption"]
 const HEARD: readonly Side[] = ["audio"]
 const PLAIN: readonly Side[] = ["video", "audio"]
@@ -150,8 +152,8 @@ export const TIMELINE_COMMANDS = projectCommands([
     title: "Show Duplicate Frame Markers",
     ...VIEW,
     group: 4,
-    isChecked: (project) => whenShown(project, showsDuplicates),
-    ...onTimeline(toggleDuplicates),
+    isChecked: (project) => whenShown(project, () => showsDuplicates(project.view)),
+    ...onTimeline(({ project }) => toggleDuplicates(project.view)),
   },
   { id: "timeline.expandAll", title: "Expand All Tracks", ...VIEW, group: 5, ...onTimeline(expandAll) },
   { id: "timeline.minimizeAll", title: "Minimize All Tracks", ...VIEW, group: 5, ...onTimeline(minimizeAll) },
@@ -171,14 +173,14 @@ export const TIMELINE_COMMANDS = projectCommands([
         id: "target",
         title: "Toggle Track Target",
         sides: PLAIN,
-        act: (timeline, lane) => toggleLane(timeline, lane, "target"),
+        act: turns("target"),
       },
       { id: "patch", title: "Toggle Source Patch", sides: PLAIN, act: togglePatch },
       {
         id: "lock",
         title: "Toggle Track Lock",
         icon: "lock",
-        act: (timeline, lane) => toggleLane(timeline, lane, "locked"),
+        act: turns("locked"),
       },
       { id: "hide", title: "Toggle Track Output", icon: "eye", sides: SEEN, act: toggleHidden },
       { id: "mute", title: "Mute Track", icon: "speakerOff", sides: HEARD, act: toggleMute },
@@ -186,7 +188,7 @@ export const TIMELINE_COMMANDS = projectCommands([
         id: "solo",
         title: "Solo Track in Monitor",
         sides: HEARD,
-        act: (timeline, lane) => toggleLane(timeline, lane, "solo"),
+        act: turns("solo"),
       },
       {
         id: "voiceover",
@@ -215,7 +217,7 @@ export const TIMELINE_COMMANDS = projectCommands([
         id: "collapse",
         title: "Collapse Track",
         sides: PLAIN,
-        act: (timeline, lane) => toggleLane(timeline, lane, "collapsed"),
+        act: turns("collapsed"),
       },
       { id: "height", title: "Toggle Track Height", sides: PLAIN, act: toggleHeight },
     ] satisfies LaneRow[]

@@ -53,7 +53,7 @@ export function ClipSound(props: ClipSoundProps) {
   /** Places go by the clip's own width, so that they stay right when it is zoomed. */
   const across = (x: number) => `${(x / drawn().width) * 100}%`
   const isIdle = () => !adjustsVolume(usedTool(project.tools))
-  const isLocked = () => laneHas(timeline, { id: props.lane }, "locked")
+  const isLocked = () => laneHas(timeline.project.view, { id: props.lane }, "locked")
 
   function drawnClip(length: number): DrawnClip {
     const { node } = clip()
@@ -76,12 +76,12 @@ export function ClipSound(props: ClipSoundProps) {
     <div
       class={styles.sound}
       data-idle={isIdle() ? "" : undefined}
-      data-automation={laneHas(timeline, { id: props.lane }, "automation") ? "" : undefined}
+      data-automation={laneHas(timeline.project.view, { id: props.lane }, "automation") ? "" : undefined}
     >
       <Show when={hasLevelLine(props.bodyH)}>
         <Show
           when={isLevel(drawn())}
-          fallback={<LevelCurve timeline={timeline} clip={drawn()} start={props.start} onPress={pressLine} />}
+          fallback={<LevelCurve viewport={timeline.viewport} clip={drawn()} start={props.start} onPress={pressLine} />}
         >
           <i class={styles.line} style={{ top: `${Math.round(lineY(drawn(), 0))}px` }} on:pointerdown={pressLine} />
         </Show>

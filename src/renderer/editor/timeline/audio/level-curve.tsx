@@ -1,11 +1,11 @@
 import { createMemo, For } from "solid-js"
-import type { Timeline } from "../timeline"
+import type { Viewport } from "../state/viewport"
 import { rampPoints } from "./fade-handles"
 import styles from "./level-curve.module.css"
 import { type DrawnClip, linePoints, type Point } from "./volume-line"
 
 interface LevelCurveProps {
-  timeline: Timeline
+  viewport: Viewport
   clip: DrawnClip
   /** When the clip starts in the scene. */
   start: number
@@ -14,12 +14,12 @@ interface LevelCurveProps {
 
 /** The line across a clip whose level changes, and what its fades take away. */
 export function LevelCurve(props: LevelCurveProps) {
-  const { timeline } = props
+  const { viewport } = props
   /** As far as the clip is drawn. While somebody zooms, it is stretched. */
   const line = createMemo<string>((last) => {
-    if (last && timeline.viewport.isZooming()) return last
-    const { from, to } = timeline.viewport.drawn()
-    const x = (time: number) => (time - props.start) * timeline.viewport.zoom()
+    if (last && viewport.isZooming()) return last
+    const { from, to } = viewport.drawn()
+    const x = (time: number) => (time - props.start) * viewport.zoom()
     return pointsText(linePoints(props.clip, Math.max(0, x(from)), Math.min(props.clip.width, x(to))))
   }, "")
 

@@ -124,14 +124,13 @@ export function ClipView(props: ClipViewProps) {
 const PLAYS_FILE = new Set(["video", "audio", "image"])
 
 /** What the clip's own props and its file say of it. */
-function lookOf(timeline: Timeline, clip: Clip) {
-  const { project } = timeline
+function lookOf({ project, lanes }: Timeline, clip: Clip) {
   const { node, side } = clip
-  timeline.lanes.followClip(clip)
+  lanes.followClip(clip)
   const { tag } = node
   const span = untrack(() => project.picture.spans()?.get(node))
   const isMedia = PLAYS_FILE.has(tag)
-  const info = isMedia ? timeline.lanes.mediaOf(node) : undefined
+  const info = isMedia ? lanes.mediaOf(node) : undefined
   const isSound = side === "audio"
   const isNamed = side === "caption" || display(isSound ? "audioNames" : "videoNames")
   const name = displayName(node)
@@ -145,6 +144,6 @@ function lookOf(timeline: Timeline, clip: Clip) {
     isMedia: isMedia && display(isSound ? "waveforms" : "thumbnails"),
     error: isMedia ? info?.error : undefined,
     fx: fxOf(node, side),
-    ends: hasEnds ? mediaEnds(span, info?.duration, timeline.lanes.fps()) : { head: false, tail: false },
+    ends: hasEnds ? mediaEnds(span, info?.duration, lanes.fps()) : { head: false, tail: false },
   }
 }

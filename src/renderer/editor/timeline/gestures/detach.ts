@@ -6,23 +6,22 @@ import type { Timeline } from "../timeline"
 import { offsetText } from "./texts"
 
 /** Moves the sound of a video away from its picture, or the picture from its sound. A click selects the clip alone. */
-export function dragApart(timeline: Timeline, press: PointerEvent, clip: Clip, lane: Lane): void {
-  const { project } = timeline
+export function dragApart({ project, marks, viewport }: Timeline, press: PointerEvent, clip: Clip, lane: Lane): void {
   const { node, start, end, side } = clip
   project.selection.select(node.source)
   let by = 0
 
   function clear(): void {
-    timeline.marks.setGhost(null)
-    timeline.marks.setReadout(null)
+    marks.setGhost(null)
+    marks.setReadout(null)
   }
 
   const drag = {
     move({ clientX, clientY }: PointerEvent) {
-      by = Math.max(-start, project.picture.snap((clientX - press.clientX) / timeline.viewport.zoom()))
+      by = Math.max(-start, project.picture.snap((clientX - press.clientX) / viewport.zoom()))
       const label = displayName(node)
-      timeline.marks.setGhost({ side, clips: [{ lane: lane.n, start: start + by, end: end + by, label }] })
-      timeline.marks.setReadout({ x: clientX, y: clientY, lines: [offsetText(timeline.project.picture, by)] })
+      marks.setGhost({ side, clips: [{ lane: lane.n, start: start + by, end: end + by, label }] })
+      marks.setReadout({ x: clientX, y: clientY, lines: [offsetText(project.picture, by)] })
     },
     drop() {
       clear()

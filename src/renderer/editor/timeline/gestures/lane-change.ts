@@ -47,10 +47,14 @@ export function beginLaneDrag(
 const landing = (lane: number, by: number) => Math.max(1, lane + by)
 
 /** How many lanes away the pointer is; none where a lock keeps the lane as it is. */
-export function lanesAway(timeline: Timeline, { side, grabbed, owners }: LaneDrag, { clientY }: PointerEvent): number {
-  const top = timeline.refs[side]?.getBoundingClientRect().top ?? 0
-  const by = timeline.layout.laneUnder(side, clientY - top) - grabbed
-  const view = timeline.project.view.tracks()
+export function lanesAway(
+  { refs, layout, project }: Timeline,
+  { side, grabbed, owners }: LaneDrag,
+  { clientY }: PointerEvent,
+): number {
+  const top = refs[side]?.getBoundingClientRect().top ?? 0
+  const by = layout.laneUnder(side, clientY - top) - grabbed
+  const view = project.view.tracks()
   const isHeld = [...owners.values()].some((lane) => isSwitchedOn(view, laneId(side, landing(lane, by)), "locked"))
   return isHeld ? 0 : by
 }
@@ -76,12 +80,11 @@ export interface LaneEdits {
 
 /** What to write so that the clips lie on other lanes, and so many seconds later. */
 export function laneEdits(
-  timeline: Timeline,
+  { project, lanes }: Timeline,
   { side, owners }: LaneDrag,
   away: number,
   by: number,
 ): LaneEdits | undefined {
-  const { project, lanes } = timeline
   const scene = project.picture.scene()?.source
   const { keys, stacks } = lanes.tracks()
   if (scene === undefined || away === 0) return undefined

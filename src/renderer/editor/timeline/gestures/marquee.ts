@@ -50,18 +50,18 @@ function boxBetween(timeline: Timeline, a: PointerEvent, b: PointerEvent): Box {
 }
 
 /** The clips that a box meets, as far as their lanes are in view. */
-function clipsIn(timeline: Timeline, { x, y, w, h }: Box): Clip[] {
-  const [from, to] = [timeline.viewport.timeAt(x), timeline.viewport.timeAt(x + w)]
+function clipsIn({ viewport, lanes, layout }: Timeline, { x, y, w, h }: Box): Clip[] {
+  const [from, to] = [viewport.timeAt(x), viewport.timeAt(x + w)]
   const met = (lane: Lane, top: number, height: number) =>
     top < y + h && top + height > y ? clipsBetween(lane.clips, from, to) : []
-  const captions = timeline.lanes.captionLanes()
-  const { captions: captionsH, video: videoH, audio: audioH } = timeline.layout.sizes()
+  const captions = lanes.captionLanes()
+  const { captions: captionsH, video: videoH, audio: audioH } = layout.sizes()
   const videoTop = captionsH + (captionsH > 0 ? DIVIDER_H : 0)
   const inPane = (side: PaneSide, paneTop: number, paneH: number) =>
-    timeline.lanes.tracks()[side].flatMap((lane, i) => {
-      const laneTop = timeline.layout.pane(side).tops[i]!
+    lanes.tracks()[side].flatMap((lane, i) => {
+      const laneTop = layout.pane(side).tops[i]!
       const top = Math.max(0, laneTop)
-      const bottom = Math.min(paneH, laneTop + timeline.layout.clipH(lane))
+      const bottom = Math.min(paneH, laneTop + layout.clipH(lane))
       return bottom > top ? met(lane, paneTop + top, bottom - top) : []
     })
   return [

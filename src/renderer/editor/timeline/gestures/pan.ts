@@ -3,16 +3,15 @@ import type { Timeline } from "../timeline"
 import { laneX } from "./pointer"
 
 /** The lanes follow the pointer. */
-export function pan(timeline: Timeline, press: PointerEvent): void {
-  const { refs, viewport } = timeline
+export function pan({ refs, viewport, layout }: Timeline, press: PointerEvent): void {
   const side = press.target instanceof Node && refs.audio?.contains(press.target) ? "audio" : "video"
-  const scroll = timeline.viewport.scroll()
-  const paneScroll = timeline.layout.pane(side).scroll
+  const scroll = viewport.scroll()
+  const paneScroll = layout.pane(side).scroll
   track(
     ({ clientX, clientY }) => {
-      timeline.viewport.setScroll(scroll - (clientX - press.clientX) / viewport.zoom())
+      viewport.setScroll(scroll - (clientX - press.clientX) / viewport.zoom())
       const down = clientY - press.clientY
-      timeline.layout.setPaneScroll(side, paneScroll + (side === "video" ? down : -down))
+      layout.setPaneScroll(side, paneScroll + (side === "video" ? down : -down))
     },
     () => {},
   )

@@ -3,6 +3,7 @@ import { neighbours } from "../../cuts/clips/neighbours"
 import { type Ctx, sourceAt, speedOf, type Timed } from "../../cuts/clips/timed"
 import { planSlide, planSlip } from "../../cuts/trim/slip-slide"
 import type { Clip } from "../../lanes/tracks"
+import type { Picture } from "../../project/picture/picture"
 import type { TrimFrame, TrimView } from "../state/marks"
 import type { Timeline } from "../timeline"
 import { dragPlan } from "./drag-plan"
@@ -25,7 +26,7 @@ export function dragBody(timeline: Timeline, press: PointerEvent, pressed: Clip,
       const by = onFrames(seconds)
       // The media follows the pointer.
       const plan = isSlip ? planSlip(ctx, clip, -by * speedOf(clip)) : planSlide(ctx, clip, by)
-      timeline.marks.setTrimView(trimView(timeline, ctx, clip, isSlip, plan.delta))
+      timeline.marks.setTrimView(trimView(timeline.project.picture, ctx, clip, isSlip, plan.delta))
       return plan
     },
     describe({ delta }) {
@@ -43,11 +44,10 @@ export function dragBody(timeline: Timeline, press: PointerEvent, pressed: Clip,
 }
 
 /** The frames on both sides of the clip's cuts, for a video. */
-function trimView(timeline: Timeline, ctx: Ctx, clip: Timed, isSlip: boolean, by: number): TrimView | null {
-  const { project } = timeline
+function trimView(picture: Picture, ctx: Ctx, clip: Timed, isSlip: boolean, by: number): TrimView | null {
   const fileOf = ({ source }: Timed): SourceFile | undefined => {
-    const src = source === undefined ? undefined : project.picture.node(source)?.props.src
-    return typeof src === "string" ? project.picture.mount()?.media.resolve(src) : undefined
+    const src = source === undefined ? undefined : picture.node(source)?.props.src
+    return typeof src === "string" ? picture.mount()?.media.resolve(src) : undefined
   }
   const file = clip.tag === "video" ? fileOf(clip) : undefined
   if (!file) return null
@@ -62,7 +62,7 @@ function trimView(timeline: Timeline, ctx: Ctx, clip: Timed, isSlip: boolean, by
     time: other ? time(other) : 0,
   })
   return {
-    title: `${isSlip ? "Slip" : "Slide"} ${offsetText(timeline.project.picture, by)}`,
+    title: `${isSlip ? "Slip" : "Slide"} ${offsetText(picture, by)}`,
     frames: [
       beside("Out", before, (other) => sourceAt(other, other.end + slide - frame)),
       { label: "In", file, time: clip.sourceIn + slip },

@@ -23,17 +23,18 @@ import {
 } from "../../lanes/state/lane-heights"
 import { isSwitchedOn, type LaneSwitch, switched, withLanes } from "../../lanes/state/lane-state"
 import { type Lane, laneId, type Side } from "../../lanes/tracks"
+import type { ViewState } from "../../project/view/view-state"
 import { notify } from "../../ui/toast"
 import type { SceneLanes } from "../state/scene-lanes"
 import type { Timeline } from "../timeline"
 
-export const laneHas = ({ project }: Timeline, { id }: Pick<Lane, "id">, name: LaneSwitch) =>
-  isSwitchedOn(project.view.tracks(), id, name)
+export const laneHas = (view: ViewState, { id }: Pick<Lane, "id">, name: LaneSwitch) =>
+  isSwitchedOn(view.tracks(), id, name)
 
 /** Turns a switch of the lane on or off. Captions have no target, solo, automation and height to change. */
-export function toggleLane(timeline: Timeline, lane: Lane, name: LaneSwitch): void {
+export function toggleLane(view: ViewState, lane: Lane, name: LaneSwitch): void {
   if (lane.side === "caption" && name !== "locked" && name !== "syncLock") return
-  timeline.project.view.setLane(lane.id, switched(name, !laneHas(timeline, lane, name)))
+  view.setLane(lane.id, switched(name, !laneHas(view, lane, name)))
 }
 
 /** Whether what the Source monitor puts into the scene lands on the lane. */
@@ -45,10 +46,10 @@ export function togglePatch({ project }: Timeline, { id, side }: Lane): void {
 }
 
 /** The lane that commands mean, of those sides. */
-export function activeLane(timeline: Timeline, sides?: readonly Side[]): Lane | undefined {
-  const { video, audio } = timeline.lanes.tracks()
-  const shown = { captions: timeline.lanes.captionLanes(), video, audio }
-  return activeAmong(shown, timeline.marks.headLane() ?? undefined, timeline.project.selection.nodes(), sides)
+export function activeLane({ lanes, marks, project }: Timeline, sides?: readonly Side[]): Lane | undefined {
+  const { video, audio } = lanes.tracks()
+  const shown = { captions: lanes.captionLanes(), video, audio }
+  return activeAmong(shown, marks.headLane() ?? undefined, project.selection.nodes(), sides)
 }
 
 /** These three look no further than they must: a lane can hold thousands of clips, most of them heard and seen. */
@@ -122,9 +123,8 @@ export function toggleHeight({ project, layout }: Timeline, lane: Lane): void {
 
 const laneIds = (lanes: SceneLanes) => [...lanes.tracks().video, ...lanes.tracks().audio].map(({ id }) => id)
 
-function heightenAll(timeline: Timeline, height: number): void {
-  const { project } = timeline
-  project.view.setTracks({ lanes: withHeight(project.view.tracks(), laneIds(timeline.lanes), height) })
+function heightenAll({ project, lanes }: Timeline, height: number): void {
+  project.view.setTracks({ lanes: withHeight(project.view.tracks(), laneIds(lanes), height) })
 }
 
 export const expandAll = (timeline: Timeline) => heightenAll(timeline, FULL_H)
@@ -141,8 +141,8 @@ function heardLanes(lanes: SceneLanes): string[] {
   return used.size > 0 ? [...used].map((n) => laneId("audio", n)) : [laneId("audio", 1)]
 }
 
-export const showsAutomation = (timeline: Timeline) =>
-  heardLanes(timeline.lanes).every((id) => laneHas(timeline, { id }, "automation"))
+export const showsAutomation = ({ lanes, project }: Timeline) =>
+  heardLanes(lanes).every((id) => laneHas(project.view, { id }, "automation"))
 
 export function toggleAutomation(timeline: Timeline): void {
   const { project } = timeline
@@ -150,7 +150,7 @@ export function toggleAutomation(timeline: Timeline): void {
   project.view.setTracks({ lanes: withLanes(project.view.tracks(), heardLanes(timeline.lanes), change) })
 }
 
-export const showsDuplicates = ({ project }: Timeline) => project.view.tracks().duplicates === true
+export const showsDuplicates = (view: ViewState) => view.tracks().duplicates === true
 
-export const toggleDuplicates = (timeline: Timeline) =>
-  timeline.project.view.setTracks({ duplicates: showsDuplicates(timeline) ? undefined : true })
+export const toggleDuplicates = (view: ViewState) =>
+  view.setTracks({ duplicates: showsDuplicates(view) ? undefined : true })

@@ -6,20 +6,25 @@ import type { Timeline } from "../timeline"
 import { mediaSpeed } from "../view/media-speed"
 
 /** Moves a keyframe in time. A click puts the playhead on it. */
-export function dragKey(timeline: Timeline, press: PointerEvent, { node }: Clip, key: SceneNode): void {
+export function dragKey(
+  { project, lanes, viewport }: Timeline,
+  press: PointerEvent,
+  { node }: Clip,
+  key: SceneNode,
+): void {
   if (press.button !== 0) return
   press.stopPropagation()
-  const { project } = timeline
+
   project.selection.select(key.source, { toggle: press.shiftKey })
   const span = project.picture.spans()?.get(node)
   const scene = project.picture.sceneSpan(node)
-  if (press.shiftKey || !span || !scene || timeline.lanes.isLocked(node)) return
+  if (press.shiftKey || !span || !scene || lanes.isLocked(node)) return
   const speed = mediaSpeed(span, scene[1] - scene[0])
   dragKeys(project, press, {
     clip: node,
     keys: () => [key],
-    secondsPerPx: () => speed / timeline.viewport.zoom(),
-    hold: () => timeline.lanes.holdLanes().release,
+    secondsPerPx: () => speed / viewport.zoom(),
+    hold: () => lanes.holdLanes().release,
     click() {
       const at = project.picture.sceneTimeOfLocal(node, keyTime(key))
       if (at !== undefined) project.playback.setTime(at)

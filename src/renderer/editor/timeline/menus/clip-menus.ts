@@ -34,8 +34,8 @@ function clipMenu(): MenuEntry[] {
 }
 
 /** Each row makes one edit point, to trim from the keyboard. */
-function editPointMenu(timeline: Timeline, { node }: Clip, edge: Edge): MenuEntry[] {
-  const { clips } = timeline.lanes.model()
+function editPointMenu({ lanes, project }: Timeline, { node }: Clip, edge: Edge): MenuEntry[] {
+  const { clips } = lanes.model()
   const clip = clips.find(({ source }) => source !== undefined && source === node.source)
   if (!clip) return []
   const across = acrossCut(clips, clip, edge)
@@ -43,7 +43,7 @@ function editPointMenu(timeline: Timeline, { node }: Clip, edge: Edge): MenuEntr
   const entry = (label: string, of: Timed | undefined, end: Edge, kind: PointKind): MenuEntry => ({
     label,
     disabled: of?.source === undefined || (kind === "roll" && !across),
-    run: () => selectPoint(timeline.project, { source: of!.source!, edge: end, kind }, false),
+    run: () => selectPoint(project, { source: of!.source!, edge: end, kind }, false),
   })
   return [
     entry("Ripple Trim In", right, "in", "ripple"),

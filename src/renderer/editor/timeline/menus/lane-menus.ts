@@ -1,6 +1,7 @@
 // What a lane's head offers: on a right click, behind its colour strip and behind its keyframe button.
 
 import { LANE_TINTS } from "../../lanes/colors"
+import type { LaneSwitch } from "../../lanes/state/lane-state"
 import type { Lane } from "../../lanes/tracks"
 import type { ViewState } from "../../project/view/view-state"
 import type { MenuEntry } from "../../ui/menu/entries"
@@ -9,11 +10,12 @@ import type { Timeline } from "../timeline"
 
 const RULE: MenuEntry = { separator: true }
 
-export function laneMenu(timeline: Timeline, lane: Lane): MenuEntry[] {
-  const has = (name: Parameters<typeof laneHas>[2]) => laneHas(timeline, lane, name)
-  const toggle = (name: Parameters<typeof laneHas>[2]) => () => toggleLane(timeline, lane, name)
+export function laneMenu({ project, marks }: Timeline, lane: Lane): MenuEntry[] {
+  const { view } = project
+  const has = (name: LaneSwitch) => laneHas(view, lane, name)
+  const toggle = (name: LaneSwitch) => () => toggleLane(view, lane, name)
   return [
-    { label: "Rename Track", run: () => timeline.marks.setRenaming(lane.id) },
+    { label: "Rename Track", run: () => marks.setRenaming(lane.id) },
     { label: has("locked") ? "Unlock Track" : "Lock Track", run: toggle("locked") },
     { label: "Sync Lock", checked: has("syncLock"), run: toggle("syncLock") },
     ...(lane.side === "caption"
@@ -26,7 +28,7 @@ export function laneMenu(timeline: Timeline, lane: Lane): MenuEntry[] {
       ? [{ label: "Show Volume Automation", checked: has("automation"), run: toggle("automation") }]
       : []),
     RULE,
-    ...tintMenu(timeline.project.view, lane),
+    ...tintMenu(view, lane),
   ]
 }
 
@@ -41,8 +43,9 @@ export function tintMenu(view: ViewState, { id }: Lane): MenuEntry[] {
 }
 
 export function keyframeMenu(timeline: Timeline, lane: Lane): MenuEntry[] {
-  const isAutomation = laneHas(timeline, lane, "automation")
-  const toggle = () => toggleLane(timeline, lane, "automation")
+  const { view } = timeline.project
+  const isAutomation = laneHas(view, lane, "automation")
+  const toggle = () => toggleLane(view, lane, "automation")
   return [
     { label: "Clip Keyframes", checked: !isAutomation, run: () => isAutomation && toggle() },
     RULE,

@@ -52,9 +52,9 @@ export function settingsMenu(timeline: Timeline): MenuEntry[] {
       label: "Show Duplicate Frame Markers",
       keepOpen: true,
       get checked() {
-        return showsDuplicates(timeline)
+        return showsDuplicates(timeline.project.view)
       },
-      run: () => toggleDuplicates(timeline),
+      run: () => toggleDuplicates(timeline.project.view),
     },
     { separator: true },
     { label: "Expand All Tracks", run: () => expandAll(timeline) },

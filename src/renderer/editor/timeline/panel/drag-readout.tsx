@@ -1,6 +1,6 @@
 import { Index, Show } from "solid-js"
 import { windowHeight, windowWidth } from "../../ui/window-size"
-import type { Timeline } from "../timeline"
+import type { Marks } from "../state/marks"
 import styles from "./drag-readout.module.css"
 
 /** The room that it takes at most, in pixels. */
@@ -8,9 +8,9 @@ const ROOM_W = 330
 const ROOM_H = 80
 
 /** How far a drag has come, beside the pointer. */
-export function DragReadout(props: { timeline: Timeline }) {
+export function DragReadout(props: { marks: Marks }) {
   return (
-    <Show when={props.timeline.marks.readout()}>
+    <Show when={props.marks.readout()}>
       {(readout) => (
         <div
           class={styles.readout}

@@ -34,7 +34,7 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
         <div
           class={styles.clips}
           data-side={lane().side}
-          data-locked={laneHas(timeline, lane(), "locked") ? "" : undefined}
+          data-locked={laneHas(timeline.project.view, lane(), "locked") ? "" : undefined}
           data-tinted={tint() ? "" : undefined}
           data-edge={timeline.marks.hover()?.lane === lane().id ? timeline.marks.hover()?.edge : undefined}
           style={{ "--tint": tint() }}
@@ -59,7 +59,7 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
             <LaneClips timeline={timeline} lane={lane} />
             <LaneMarks timeline={timeline} lane={lane} />
           </div>
-          <Show when={lane().side === "audio" && laneHas(timeline, lane(), "automation")}>
+          <Show when={lane().side === "audio" && laneHas(timeline.project.view, lane(), "automation")}>
             <span class={styles.automation}>Volume</span>
           </Show>
         </div>

@@ -1,15 +1,15 @@
 import { FADER_MAX_DB, FADER_MIN_DB, levelText } from "../../lanes/mix/fader"
 import { mixLevel, setLevel } from "../../mixer/levels"
+import type { EditorProject } from "../../project/editor-project"
 import { track } from "../../ui/pointer-drag"
-import type { Timeline } from "../timeline"
 import styles from "./mix-row.module.css"
 
 const DB_PER_PX = 0.1
 const KEY_STEP_DB = 0.5
 
 /** The volume of the whole scene. */
-export function MixRow(props: { timeline: Timeline }) {
-  const mix = mixLevel(props.timeline.project)
+export function MixRow(props: { project: EditorProject }) {
+  const mix = mixLevel(props.project)
 
   function drag(press: PointerEvent): void {
     if (press.button !== 0 || mix.refusal()) return

@@ -68,7 +68,7 @@ export function Stack(props: { timeline: Timeline }) {
           on:pointerdown={(event) => dragDivider(timeline, event)}
         />
         <Pane timeline={timeline} side="audio" />
-        <MixRow timeline={timeline} />
+        <MixRow project={timeline.project} />
         <Show when={timeline.marks.marquee()}>
           {(box) => (
             <div

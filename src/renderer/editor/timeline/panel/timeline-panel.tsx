@@ -13,6 +13,7 @@ import { turnWheel } from "../gestures/wheel"
 import { hasSound, isMuted, toggleMute } from "../heads/lane-actions"
 import { panelMenu } from "../menus/panel-menus"
 import { ZoomBar } from "../ruler/zoom-bar"
+import type { LaneLayout } from "../state/lane-layout"
 import { createTimeline, type Timeline } from "../timeline"
 import { ToolStrip } from "../tools/tool-strip"
 import { usedTool } from "../tools/used-tool"
@@ -72,7 +73,7 @@ export function TimelinePanel(props: { project: EditorProject }) {
           </aside>
         </Show>
       </div>
-      <DragReadout timeline={timeline} />
+      <DragReadout marks={timeline.marks} />
       <TrimMonitor timeline={timeline} />
     </section>
   )
@@ -87,7 +88,7 @@ function TabRow(props: { timeline: Timeline }) {
         if (target === currentTarget) timeline.layout.setMinimized(!timeline.layout.minimized())
       }}
     >
-      <Tab timeline={timeline} tab="timeline">
+      <Tab layout={timeline.layout} tab="timeline">
         Timeline
       </Tab>
       <IconButton
@@ -96,7 +97,7 @@ function TabRow(props: { timeline: Timeline }) {
         label="Timeline menu"
         onClick={(event) => openContextMenu(event, panelMenu(timeline))}
       />
-      <Tab timeline={timeline} tab="mixer">
+      <Tab layout={timeline.layout} tab="mixer">
         Audio Mixer
         <Show when={soloLanes(timeline.project.view.tracks(), timeline.lanes.tracks().audio).size > 0}>
           <i data-tip="A track is soloed: you hear only that track here, and the export is unchanged" />
@@ -106,7 +107,7 @@ function TabRow(props: { timeline: Timeline }) {
   )
 }
 
-function Tab(props: { timeline: Timeline; tab: BottomTab; children: JSX.Element }) {
+function Tab(props: { layout: LaneLayout; tab: BottomTab; children: JSX.Element }) {
   return (
     <button
       type="button"
@@ -114,7 +115,7 @@ function Tab(props: { timeline: Timeline; tab: BottomTab; children: JSX.Element 
       aria-pressed={bottomTab() === props.tab}
       onClick={() => {
         setBottomTab(props.tab)
-        props.timeline.layout.setMinimized(false)
+        props.layout.setMinimized(false)
       }}
     >
       {props.children}

@@ -2,6 +2,7 @@ import { createEffect, For, onCleanup, Show } from "solid-js"
 import { Films } from "../../../host/media/exact/films"
 import { LiveVideo } from "../../../host/media/live/live-video"
 import type { SourceFile } from "../../../host/media/sources"
+import type { Picture } from "../../project/picture/picture"
 import { timeText } from "../gestures/texts"
 import type { TrimFrame } from "../state/marks"
 import type { Timeline } from "../timeline"
@@ -23,7 +24,11 @@ export function TrimMonitor(props: { timeline: Timeline }) {
           <p>{view().title}</p>
           <div class={styles.frames}>
             <For each={[0, 1, 2, 3]}>
-              {(i) => <Show when={view().frames[i]}>{(frame) => <Frame timeline={timeline} frame={frame()} />}</Show>}
+              {(i) => (
+                <Show when={view().frames[i]}>
+                  {(frame) => <Frame picture={timeline.project.picture} frame={frame()} />}
+                </Show>
+              )}
             </For>
           </div>
         </div>
@@ -32,7 +37,7 @@ export function TrimMonitor(props: { timeline: Timeline }) {
   )
 }
 
-function Frame(props: { timeline: Timeline; frame: TrimFrame }) {
+function Frame(props: { picture: Picture; frame: TrimFrame }) {
   return (
     <figure class={styles.frame}>
       <Show when={props.frame.file} fallback={<div class={styles.none}>No clip</div>} keyed>
@@ -41,7 +46,7 @@ function Frame(props: { timeline: Timeline; frame: TrimFrame }) {
       <figcaption>
         {props.frame.label}
         <Show when={props.frame.file}>
-          <time>{timeText(props.timeline.project.picture, props.frame.time)}</time>
+          <time>{timeText(props.picture, props.frame.time)}</time>
         </Show>
       </figcaption>
     </figure>

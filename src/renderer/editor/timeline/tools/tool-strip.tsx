@@ -2,6 +2,7 @@ import { createSignal, For, onCleanup, onMount, Show } from "solid-js"
 import { run } from "../../commands/command"
 import { keysOf } from "../../commands/keys/bindings"
 import type { Tool } from "../../lanes/tools"
+import type { Tools } from "../../project/selection/tools"
 import { oneStop } from "../../ui/buttons/one-stop"
 import { Icon } from "../../ui/icon"
 import { Popup } from "../../ui/menu/popup"
@@ -34,15 +35,15 @@ export function ToolStrip(props: { timeline: Timeline }) {
     <div ref={strip} class={styles.strip} role="toolbar" aria-label="Tools" style={{ width: `${width()}px` }}>
       {/* They would keep a closed timeline as high as they are. */}
       <Show when={!timeline.layout.minimized()}>
-        <For each={TOOL_GROUPS}>{(group) => <GroupButton timeline={timeline} group={group} />}</For>
+        <For each={TOOL_GROUPS}>{(group) => <GroupButton tools={timeline.project.tools} group={group} />}</For>
       </Show>
     </div>
   )
 }
 
-function GroupButton(props: { timeline: Timeline; group: readonly Tool[] }) {
+function GroupButton(props: { tools: Tools; group: readonly Tool[] }) {
   const { group } = props
-  const current = () => props.timeline.project.tools.tool() as Tool
+  const current = () => props.tools.tool() as Tool
   const shown = () => toolDef(groupTool(group, current()))
   const [isOpen, setIsOpen] = createSignal(false)
   let button!: HTMLButtonElement

@@ -1,16 +1,12 @@
-import { createSignal, For, type JSX, onCleanup, onMount, Show, untrack } from "solid-js"
+import { type Accessor, createSignal, For, type JSX, onCleanup, onMount, Show, untrack } from "solid-js"
 import { Portal } from "solid-js/web"
-import { Icon } from "../icon"
 import { topLayer } from "../top-layer"
 import type { MenuEntry, MenuRow } from "./entries"
+import { MenuItem } from "./menu-item"
 import { type PopupPlace, placePopup, pressedAway } from "./place-popup"
 import styles from "./popup.module.css"
-
-/** How long the pointer rests on a row before its submenu opens, or before another row's submenu closes. */
-const SUBMENU_DELAY = 150
-
-/** Letters that follow each other closer than that are one word. */
-const SAME_WORD_MS = 700
+import { createSubmenu } from "./submenu"
+import { TypeAhead } from "./type-ahead"
 
 interface PopupProps extends PopupPlace {
   items: MenuEntry[]
@@ -32,10 +28,6 @@ interface PopupProps extends PopupPlace {
   nested?: boolean
 }
 
-function RowIcon({ icon }: Pick<MenuRow, "icon">) {
-  return typeof icon === "string" ? <Icon name={icon} size={14} /> : icon?.()
-}
-
 /** A list of things to do or to choose from, above the page. */
 export function Popup(props: PopupProps) {
   return untrack(() => props.nested) ? (
@@ -50,40 +42,19 @@ export function Popup(props: PopupProps) {
 function PopupList(props: PopupProps) {
   // The rows stay the same while it is open.
   const items = untrack(() => props.items)
-  const before = document.activeElement
-  const [place, setPlace] = createSignal<JSX.CSSProperties>(
-    untrack(() => ({ left: `${props.x}px`, top: `${props.y}px` })),
-  )
-  const [submenu, setSubmenu] = createSignal<{ row: number; hasFocus: boolean } | null>(null)
   const rows = new Map<number, HTMLElement>()
+  const submenu = createSubmenu()
+  const typed = new TypeAhead()
   let list!: HTMLDivElement
-  let waiting: ReturnType<typeof setTimeout> | undefined
-  let sought = { word: "", at: Number.NEGATIVE_INFINITY }
+  const place = createPlace(() => list, props)
+  giveFocusBack(() => list)
 
   const enabled = () => [...rows].filter(([i]) => !(items[i] as MenuRow).disabled)
   const focused = () => enabled().findIndex(([, row]) => row === document.activeElement)
   const close = () => (props.onBack ?? props.onClose)()
 
   onMount(() => {
-    list.showPopover()
-    const { width, height } = list.getBoundingClientRect()
-    const { x, y, maxHeight } = placePopup({ width, height }, props, { width: innerWidth, height: innerHeight })
-    setPlace({
-      left: `${x}px`,
-      top: `${y}px`,
-      // As wide as before, and the scroll bar besides.
-      ...(maxHeight !== undefined && { "max-height": `${maxHeight}px`, width: `${Math.ceil(width) + 10}px` }),
-    })
-    const focus = props.focus ?? "row"
-    const checked = enabled().find(([i]) => (items[i] as MenuRow).checked)
-    if (focus === "list") list.focus()
-    else if (focus !== "none") {
-      const [, row] = (focus === "row" && checked) || enabled()[0] || []
-      row?.focus()
-      // A long list gets its height, and so something to scroll, only after this.
-      queueMicrotask(() => row?.scrollIntoView({ block: "nearest" }))
-    }
-
+    focusAtFirst()
     const listening = new AbortController()
     const options = { signal: listening.signal, capture: true }
     const press = ({ target }: Event) => {
@@ -94,36 +65,27 @@ function PopupList(props: PopupProps) {
     onCleanup(() => listening.abort())
   })
 
-  onCleanup(() => {
-    clearTimeout(waiting)
-    const now = document.activeElement
-    const isLost = !now || now === document.body || list.contains(now)
-    if (isLost && before instanceof HTMLElement && before.isConnected) before.focus()
-  })
-
-  function later(work: () => void): void {
-    clearTimeout(waiting)
-    waiting = setTimeout(work, SUBMENU_DELAY)
-  }
-
-  function openSubmenu(row: number, hasFocus: boolean): void {
-    clearTimeout(waiting)
-    const open = submenu()
-    if (open?.row !== row || (hasFocus && !open.hasFocus)) setSubmenu({ row, hasFocus })
+  function focusAtFirst(): void {
+    const focus = props.focus ?? "row"
+    if (focus === "list") list.focus()
+    if (focus === "list" || focus === "none") return
+    const checked = enabled().find(([i]) => (items[i] as MenuRow).checked)
+    const [, row] = (focus === "row" && checked) || enabled()[0] || []
+    row?.focus()
+    // A long list gets its height, and so something to scroll, only after this.
+    queueMicrotask(() => row?.scrollIntoView({ block: "nearest" }))
   }
 
   function enter(i: number, row: MenuRow): void {
     if (row.disabled) return
     rows.get(i)!.focus()
-    if (row.items) later(() => openSubmenu(i, false))
-    else if (submenu()) later(() => setSubmenu(null))
-    else clearTimeout(waiting)
+    submenu.pointAt(i, row.items !== undefined)
   }
 
   function click(i: number, row: MenuRow): void {
     if (row.disabled) return
     if (row.items) {
-      openSubmenu(i, true)
+      submenu.show(i, true)
       return
     }
     if (!row.keepOpen) props.onClose()
@@ -150,34 +112,22 @@ function PopupList(props: PopupProps) {
       ArrowUp: () => focusRow(at < 0 ? -1 : at - 1),
       Home: () => focusRow(0),
       End: () => focusRow(-1),
-      ArrowRight: () => (row?.items ? openSubmenu(index!, true) : props.onSwitch?.(1)),
+      ArrowRight: () => (row?.items ? submenu.show(index!, true) : props.onSwitch?.(1)),
       ArrowLeft: () => (props.onBack ? props.onBack() : props.onSwitch?.(-1)),
       Enter: () => row && !event.repeat && click(index!, row),
       " ": () => row && !event.repeat && click(index!, row),
       Tab: () => {},
     }
-    const isWord = event.timeStamp - sought.at < SAME_WORD_MS
-    const answer = event.key === " " && isWord ? undefined : answers[event.key]
+    const answer = event.key === " " && typed.isInWord(event.timeStamp) ? undefined : answers[event.key]
     if (answer) {
       event.preventDefault()
       answer()
     } else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey) {
       event.preventDefault()
-      seek(isWord ? sought.word + event.key : event.key, event)
+      const labels = order.map(([i]) => (items[i] as MenuRow).label)
+      const found = typed.type(event.key, event.timeStamp, labels, at)
+      if (found !== undefined) focusRow(found)
     }
-  }
-
-  /** A word leads to the row that begins with it, a letter alone to the next such row. */
-  function seek(word: string, event: KeyboardEvent): void {
-    const [order, from] = [enabled(), Math.max(0, focused() + (word.length > 1 ? 0 : 1))]
-    const names = new Intl.Collator(undefined, { sensitivity: "base" })
-    const begins = ([i]: [number, HTMLElement]) =>
-      names.compare((items[i] as MenuRow).label.slice(0, word.length), word) === 0
-    const found = [...order.slice(from), ...order.slice(0, from)].find(begins)
-    if (found || word.length === 1) {
-      sought = { word, at: event.timeStamp }
-      found?.[1].focus()
-    } else seek(event.key, event)
   }
 
   return (
@@ -194,7 +144,7 @@ function PopupList(props: PopupProps) {
       on:click={(event) => event.stopPropagation()}
       on:contextmenu={(event) => event.preventDefault()}
       onPointerEnter={() => props.onEnter?.()}
-      onScroll={() => setSubmenu(null)}
+      onScroll={submenu.close}
     >
       <For each={items}>
         {(item, i) =>
@@ -202,31 +152,14 @@ function PopupList(props: PopupProps) {
             <hr />
           ) : (
             <>
-              {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: only rows with a check mark have it. */}
-              <div
+              <MenuItem
+                item={item}
+                isOpen={submenu.open()?.row === i()}
                 ref={(row) => rows.set(i(), row)}
-                role={item.checked === undefined ? "menuitem" : "menuitemcheckbox"}
-                tabIndex={-1}
-                aria-checked={item.checked}
-                aria-disabled={item.disabled}
-                aria-haspopup={item.items && "menu"}
-                aria-expanded={item.items && submenu()?.row === i()}
-                on:click={() => click(i(), item)}
+                onClick={() => click(i(), item)}
                 onPointerEnter={() => enter(i(), item)}
-              >
-                <span class={styles.check}>
-                  <Show when={item.checked}>
-                    <Icon name="check" size={14} />
-                  </Show>
-                </span>
-                <RowIcon icon={item.icon} />
-                <span class={styles.label}>{item.label}</span>
-                <span class={styles.hint}>{item.hint}</span>
-                <Show when={item.items}>
-                  <Icon name="chevronRight" size={14} />
-                </Show>
-              </div>
-              <Show when={submenu()?.row === i() && submenu()} keyed>
+              />
+              <Show when={submenu.open()?.row === i() && submenu.open()} keyed>
                 {({ hasFocus }) => {
                   const [own, parent] = [rows.get(i())!.getBoundingClientRect(), list.getBoundingClientRect()]
                   return (
@@ -238,9 +171,9 @@ function PopupList(props: PopupProps) {
                       leftOf={parent.left + 2}
                       focus={hasFocus ? "first" : "none"}
                       onClose={props.onClose}
-                      onBack={() => setSubmenu(null)}
+                      onBack={submenu.close}
                       onSwitch={props.onSwitch}
-                      onEnter={() => clearTimeout(waiting)}
+                      onEnter={submenu.stay}
                     />
                   )
                 }}
@@ -251,4 +184,31 @@ function PopupList(props: PopupProps) {
       </For>
     </div>
   )
+}
+
+/** Shows the list, and says where it stands once it is known how much room it takes. */
+function createPlace(list: Accessor<HTMLElement>, at: PopupPlace): Accessor<JSX.CSSProperties> {
+  const [place, setPlace] = createSignal<JSX.CSSProperties>(untrack(() => ({ left: `${at.x}px`, top: `${at.y}px` })))
+  onMount(() => {
+    list().showPopover()
+    const { width, height } = list().getBoundingClientRect()
+    const { x, y, maxHeight } = placePopup({ width, height }, at, { width: innerWidth, height: innerHeight })
+    setPlace({
+      left: `${x}px`,
+      top: `${y}px`,
+      // As wide as before, and the scroll bar besides.
+      ...(maxHeight !== undefined && { "max-height": `${maxHeight}px`, width: `${Math.ceil(width) + 10}px` }),
+    })
+  })
+  return place
+}
+
+/** Whoever had the focus gets it back, unless it has gone elsewhere. */
+function giveFocusBack(list: Accessor<HTMLElement>): void {
+  const before = document.activeElement
+  onCleanup(() => {
+    const now = document.activeElement
+    const isLost = !now || now === document.body || list().contains(now)
+    if (isLost && before instanceof HTMLElement && before.isConnected) before.focus()
+  })
 }

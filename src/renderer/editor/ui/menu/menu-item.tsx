@@ -1,0 +1,47 @@
+import { Show } from "solid-js"
+import { Icon } from "../icon"
+import type { MenuRow } from "./entries"
+import styles from "./popup.module.css"
+
+interface MenuItemProps {
+  item: MenuRow
+  /** Its submenu shows. */
+  isOpen: boolean
+  ref: (row: HTMLElement) => void
+  onClick: () => void
+  onPointerEnter: () => void
+}
+
+export function MenuItem(props: MenuItemProps) {
+  const { item } = props
+  return (
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: only rows with a check mark have it.
+    <div
+      ref={props.ref}
+      role={item.checked === undefined ? "menuitem" : "menuitemcheckbox"}
+      tabIndex={-1}
+      aria-checked={item.checked}
+      aria-disabled={item.disabled}
+      aria-haspopup={item.items && "menu"}
+      aria-expanded={item.items && props.isOpen}
+      on:click={() => props.onClick()}
+      onPointerEnter={() => props.onPointerEnter()}
+    >
+      <span class={styles.check}>
+        <Show when={item.checked}>
+          <Icon name="check" size={14} />
+        </Show>
+      </span>
+      <RowIcon icon={item.icon} />
+      <span class={styles.label}>{item.label}</span>
+      <span class={styles.hint}>{item.hint}</span>
+      <Show when={item.items}>
+        <Icon name="chevronRight" size={14} />
+      </Show>
+    </div>
+  )
+}
+
+function RowIcon({ icon }: Pick<MenuRow, "icon">) {
+  return typeof icon === "string" ? <Icon name={icon} size={14} /> : icon?.()
+}
