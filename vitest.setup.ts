@@ -1,4 +1,4 @@
-import { vi } from "vitest"
+import { afterAll, vi } from "vitest"
 
 const LONGEST_WAIT_MS = 60_000
 
@@ -6,3 +6,5 @@ const LONGEST_WAIT_MS = 60_000
 const { waitFor } = vi
 vi.waitFor = (callback, options) =>
   waitFor(callback, { timeout: LONGEST_WAIT_MS, ...(typeof options === "number" ? { timeout: options } : options) })
+
+afterAll(async () => (await import("./src/main/compiler/thread-calls")).endInPlace())

@@ -66,11 +66,20 @@ export function bundle({ root, workspace, entry, stamp, aliases }: BundleJob): P
   const project = projects.get(key) ?? new ProjectBundler(root, entry, aliases)
   projects.delete(key)
   projects.set(key, project)
-  for (const [unused, { context }] of [...projects].slice(0, -READY_PROJECTS)) {
-    projects.delete(unused)
-    void serial(unused, async () => (await context)?.dispose())
-  }
+  void endProjects([...projects.keys()].slice(0, -READY_PROJECTS))
   return serial(key, () => project.bundle(stamp, workspace))
+}
+
+/** None of them stays ready. The bundler's own process crashes where it is left alone with some. */
+export async function endProjects(keys: Iterable<string> = [...projects.keys()]): Promise<void> {
+  await Promise.all(
+    Array.from(keys, (key) => {
+      const project = projects.get(key)
+      projects.delete(key)
+      // Its context may only be on its way.
+      return serial(key, async () => (await project?.context)?.dispose())
+    }),
+  )
 }
 
 /** What a source became, if the text was bundled last. */

@@ -15,6 +15,7 @@ import type { CompilerWork, SerializeJob } from "./thread"
 const YOUNG_MB = 384
 
 const compiler = new Host<CompilerWork>({ name: "The compiler", start })
+let inPlace: Promise<typeof import("./bundle")> | undefined
 
 /** Makes the first compile as quick as all others: whoever sees the projects will open one. */
 export function warmCompiler(): void {
@@ -22,7 +23,14 @@ export function warmCompiler(): void {
 }
 
 export async function bundleInThread(job: BundleJob): Promise<Bundle> {
-  return isBuilt ? again(() => compiler.call("bundle", job)) : (await import("./bundle")).bundle(job)
+  if (isBuilt) return again(() => compiler.call("bundle", job))
+  inPlace ??= import("./bundle")
+  return (await inPlace).bundle(job)
+}
+
+/** Tests end with this what they have compiled in place; a thread's bundler ends with the app. */
+export async function endInPlace(): Promise<void> {
+  await (await inPlace)?.endProjects()
 }
 
 export async function planInThread(job: PlanJob): Promise<EditPlan> {

@@ -86,8 +86,6 @@ export async function startTestBrowser(
       return { page, line, caller }
     },
     async close() {
-      // Left to end with the test file, it may complain of a deadlock.
-      await esbuild.stop()
       await browser.close()
       await loopback.stop()
       await rm(folder, { recursive: true, force: true, maxRetries: 10 })
