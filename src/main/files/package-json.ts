@@ -28,6 +28,11 @@ export async function readPackageJson(folder: string): Promise<PackageJson> {
   return parsed(await readOwn(folder, NAME), folder)
 }
 
+/** No change of the app's own is half way meanwhile. */
+export function packageTurn<T>(folder: string, work: () => Promise<T>): Promise<T> {
+  return serial(`pkg#${resolve(folder)}`, work)
+}
+
 /**
  * Reads, changes and writes a project's package.json, one change at a time. `change` edits the object; if it answers
  * false, nothing is written and there is no `text`. It is called again when somebody saves the file meanwhile, such as a
@@ -38,7 +43,7 @@ export function updatePackageJson(
   change: (pkg: PackageJson) => unknown,
   { mustExist }: { mustExist?: string } = {},
 ): Promise<{ pkg: PackageJson; text?: string }> {
-  return serial(`pkg#${resolve(folder)}`, async () => {
+  return packageTurn(folder, async () => {
     const path = await ownFile(folder, NAME)
     for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
       const before = await readOwn(folder, NAME)

@@ -6,6 +6,7 @@ import { changedInThread } from "../compiler/thread-calls"
 import { sha1 } from "../files/content"
 import { finishJournal, settleMoves } from "../files/journal"
 import { requireFolder } from "../files/missing-folder"
+import { packageTurn } from "../files/package-json"
 import { serial } from "../files/serial"
 import { type TreeWatch, watchTree } from "../files/watch-tree"
 import { removeStaleTemps } from "../files/write-file"
@@ -196,7 +197,7 @@ export class ProjectState {
   onFileChange(path: string, changesFilm = true): Promise<void> {
     const arriving = this.#arriving.get(path)
     if (arriving) return arriving
-    const looked = this.sourceTurn(async () => {
+    const look = async () => {
       this.#arriving.delete(path)
       const found = await findFile(path)
       if (!found || this.files.has(path, found)) return
@@ -207,7 +208,9 @@ export class ProjectState {
       this.files.note(path, found)
       this.history.forgetOver(path)
       if (changesFilm) this.scheduleCompile()
-    })
+    }
+    const isPackage = path === join(this.dir, "package.json")
+    const looked = this.sourceTurn(() => (isPackage ? packageTurn(this.dir, look) : look()))
     this.#arriving.set(path, looked)
     return looked
   }

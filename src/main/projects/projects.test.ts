@@ -282,8 +282,9 @@ test("an imported text that is no source is watched like source", async () => {
 })
 
 test("agents' writes are theirs while they work, and the app's own package.json is nobody's", async () => {
-  await updatePackageJson(project.dir, (pkg) => Object.assign(pkg, { a: 1 }))
-  await updatePackageJson(project.dir, (pkg) => Object.assign(pkg, { a: 2 }))
+  // The second takes long to write, and meanwhile the watcher tells of the first.
+  for (const a of ["1", "2".repeat(7_000_000), "3"])
+    await updatePackageJson(project.dir, (pkg) => Object.assign(pkg, { a }))
   projects.outsideWriter = () => ({ key: "k", agent: "Claude Code" })
   await write("index.tsx", SOURCE.replace("x={10}", "x={11}"))
   await built(1)
