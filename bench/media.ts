@@ -11,7 +11,7 @@ import { grabFrames } from "../src/main/media/frames/grab-frame"
 import { streamPeaks } from "../src/main/media/sound/peaks"
 import { ENVELOPE_RATE } from "../src/main/media/sync/envelope"
 import { findOffset } from "../src/main/media/sync/find-offset"
-import { clipPeaks } from "../src/main/media/timeline/clip-media"
+import { clipPeaks } from "../src/main/media/timeline/clip-peaks"
 
 const FRAMES = 300
 

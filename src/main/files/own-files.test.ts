@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process"
-import { mkdir, mkdtemp, rm, symlink, truncate, writeFile } from "node:fs/promises"
+import { mkdir, mkdtemp, rm, stat, symlink, truncate, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
@@ -53,4 +53,15 @@ test("what is the folder's own is found by its own path, also where it is not th
   expect(await ownFile(join(place, "alias"), "new/b.md")).toBe(join(place, "alias/new/b.md"))
   expect(await ownFolder(film(), "notes")).toBe(join(film(), "notes"))
   await expect(ownFolder(film(), "notes/a.md")).rejects.toThrow("is no folder")
+})
+
+test("a folder may come into being while its place is looked up", async () => {
+  const rounds = Array.from({ length: 300 }, async (_, i) => {
+    const place = ownFile(film(), `made ${i}/a`)
+    // Sooner or later, by so many questions to the disk.
+    for (let k = 0; k < i % 10; k++) await stat(film())
+    await mkdir(join(film(), `made ${i}`))
+    await place
+  })
+  await Promise.all(rounds)
 })

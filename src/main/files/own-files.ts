@@ -90,9 +90,12 @@ async function find(home: string, path: string): Promise<Place> {
   if (!isBelow(folder, given)) throw outside(path)
   const root = await realpath(folder).catch(ifMissing)
   if (!root) return { place: given }
-  const real = await realpath(given).catch(ifMissing)
+  let real = await realpath(given).catch(ifMissing)
+  const isThere = real !== undefined || (await isTaken(given))
+  // Somebody else may have made it just now.
+  if (isThere) real ??= await realpath(given).catch(ifMissing)
   if (real && isBelow(root, real)) return { place: join(folder, relative(root, real)), entry: await stat(real) }
-  if (real || (await isTaken(given))) throw await linkRefusal(folder, root, given)
+  if (isThere) throw await linkRefusal(folder, root, given)
   const holder = await find(folder, dirname(given))
   return { place: join(holder.place, relative(dirname(given), given)) }
 }

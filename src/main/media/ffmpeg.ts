@@ -97,18 +97,39 @@ export interface StreamEnd {
   stderr: string
 }
 
+type TakeChunk = (chunk: Buffer) => void | Promise<void>
+
 /**
  * Runs ffmpeg and hands over its output chunk by chunk; it waits while one is worked on. Fails with the signal's reason
  * once that is aborted, and with whatever `read` or its `input` throws: either way ffmpeg is gone.
  */
-export async function streamFfmpeg(
+export function streamFfmpeg(
   args: readonly string[],
-  read: (chunk: Buffer) => void | Promise<void>,
+  read: TakeChunk,
+  signal?: AbortSignal,
+  input?: AsyncIterable<ArrayBufferView>,
+): Promise<StreamEnd> {
+  return streamOutputs(args, [read], signal, input)
+}
+
+/** Where ffmpeg writes the first, second … of several outputs to. */
+export const outputAddress = (output: number) => `pipe:${pipeOf(output)}`
+
+/** The first has the program's own output, and the others have pipes behind that for errors. */
+const pipeOf = (output: number) => (output === 0 ? 1 : output + 2)
+
+/** As `streamFfmpeg`, for several outputs at once. */
+export async function streamOutputs(
+  args: readonly string[],
+  reads: readonly TakeChunk[],
   signal?: AbortSignal,
   input?: AsyncIterable<ArrayBufferView>,
 ): Promise<StreamEnd> {
   if (signal?.aborted) throw abortReason(signal)
-  const child = spawnFfmpeg(["-nostdin", ...args])
+  const child = spawnFfmpeg(
+    ["-nostdin", ...args],
+    ["pipe", "pipe", "pipe", ...reads.slice(1).map(() => "pipe" as const)],
+  )
   const kill = () => child.kill("SIGKILL")
   const ended = new Promise<number | null>((resolve, reject) => {
     child.on("error", (error) => reject(spawnFailure(ffmpegPath(), error)))
@@ -126,7 +147,10 @@ export async function streamFfmpeg(
   try {
     const errors = child.stderr ? lastText(child.stderr, 100_000) : () => ""
     // A program that never started leaves an output that breaks off; why is told below.
-    for await (const chunk of outputOf(child)) await read(chunk)
+    const readOutput = async (read: TakeChunk, i: number) => {
+      for await (const chunk of chunksOf(child.stdio[pipeOf(i)])) await read(chunk)
+    }
+    await Promise.all(reads.map(readOutput))
     const code = await ended
     if (signal?.aborted) throw abortReason(signal)
     if (broken) throw broken
@@ -264,8 +288,10 @@ export async function pour(input: AsyncIterable<ArrayBufferView>, pipe: Writable
 }
 
 /** A program's output. One that breaks off tells why by its exit code. */
-export async function* outputOf({ stdout }: ChildProcess): AsyncGenerator<Buffer> {
+export const outputOf = ({ stdout }: ChildProcess) => chunksOf(stdout)
+
+async function* chunksOf(output: ChildProcess["stdio"][number]): AsyncGenerator<Buffer> {
   try {
-    yield* (stdout ?? []) as AsyncIterable<Buffer>
+    yield* (output ?? []) as AsyncIterable<Buffer>
   } catch {}
 }

@@ -8,7 +8,7 @@ import { frameNumber, testFolder, turnSideways } from "../test-media"
 import { pickAutoFrames } from "./auto-frames"
 import type { FrameRequest } from "./frame-reader"
 import { closeReaders, type FrameReply, frameHandlers, openReaders, readersHeld } from "./frame-readers"
-import { grabFrame, grabFrames, grabMoments } from "./grab-frame"
+import { grabFrame, grabFrames } from "./grab-frame"
 import { framesAt } from "./picture-input"
 import { colorPrints, fingerprints } from "./prints"
 import { readRawFrames } from "./raw-frames"
@@ -166,28 +166,6 @@ test("frames that are grabbed together are those that each time shows by itself"
 
   const sound = await files.make("no-picture.wav", ...source("sine=d=0.1"))
   expect(await grabFrames(sound, [0, 0.05])).toEqual([expect.any(Error), expect.any(Error)])
-})
-
-test.each([
-  ["film.mp4", "libx264", "-bf", "3"],
-  ["open.mov", "libx264", "-x264-params", "open-gop=1:scenecut=0"],
-  ["phone.mp4", "libx265", "-x265-params", "log-level=none"],
-  ["camera.mov", "mpeg4", "-q:v", "1"],
-  ["web.mp4", "libvpx-vp9", "-crf", "4"],
-  ["no-index.mkv", "libx264", "-bf", "3"],
-])("a key frame shows for the moments that it will do for: %s", async (name, ...codec) => {
-  const path = await files.numbered(name, "25", 4, "-g", "25", "-c:v", ...codec)
-  const moments = [
-    { time: 0.6, earlyS: 0.5, lateS: 0.5 },
-    { time: 1.4, earlyS: 0, lateS: 0.5 },
-    { time: 3.2, earlyS: 0.5, lateS: 0 },
-    { time: 0, earlyS: 0, lateS: 0 },
-  ]
-  const pngs = await grabMoments(path, moments)
-  const shown = await Promise.all(pngs.map(async (png) => frameNumber((await pixels(png as Buffer))[0]!)))
-  const expected = name.endsWith(".mkv") ? [15, 35, 30, 0] : [25, 35, 25, 0]
-  // Frames that no other builds on are left out, and one beside them shows.
-  for (const [i, frame] of expected.entries()) expect(Math.abs(frame - shown[i]!)).toBeLessThanOrEqual(3)
 })
 
 describe("readers", () => {

@@ -7,10 +7,13 @@ export interface PcmOptions extends Span {
   signal?: AbortSignal
 }
 
-/** How sound is decoded so that sample 0 lies at the span's start, also where the sound begins later than the picture. */
+/** So sample 0 lies at the span's start, also where the sound begins later than the picture. */
+export const FROM_SPAN_START = ["-af", "aresample=async=1:first_pts=0"]
+
+/** How sound is decoded for whoever counts its samples. */
 export async function pcmArgs(path: string, { rate = 16_000, ...span }: Omit<PcmOptions, "signal">): Promise<string[]> {
   const track = await trackOf(path)
-  return [...spanArgs(path, { ...span, track }), "-af", "aresample=async=1:first_pts=0", "-ar", String(rate)]
+  return [...spanArgs(path, { ...span, track }), ...FROM_SPAN_START, "-ar", String(rate)]
 }
 
 /** A file's sound as one channel of 16-bit samples. */

@@ -24,14 +24,20 @@ export async function trackOf(path: string): Promise<number> {
 }
 
 /** A file's sound, or a span of it, as it stands among ffmpeg's arguments. */
-export function spanArgs(path: string, { start = 0, end, track = 0 }: TrackSpan): string[] {
-  return [
-    ...(UNINDEXED.test(path) ? FROM_FILE_START : []),
-    ...(start > 0 ? ["-ss", String(start)] : []),
-    ...["-i", path],
-    ...(end === undefined ? [] : ["-t", String(Math.max(0, end - start))]),
-    ...["-map", `0:a:${track}`],
-  ]
+export function spanArgs(path: string, span: TrackSpan): string[] {
+  const { input, output } = spanParts(path, span)
+  return [...input, ...output]
+}
+
+/** The same where several files are read: what opens this one, and what an output of it begins with. */
+export function spanParts(path: string, { start = 0, end, track = 0 }: TrackSpan, input = 0) {
+  return {
+    input: [...(UNINDEXED.test(path) ? FROM_FILE_START : []), ...(start > 0 ? ["-ss", String(start)] : []), "-i", path],
+    output: [
+      ...(end === undefined ? [] : ["-t", String(Math.max(0, end - start))]),
+      ...["-map", `${input}:a:${track}`],
+    ],
+  }
 }
 
 const ARRAYS = { s16: Int16Array, f32: Float32Array }
@@ -42,29 +48,28 @@ type Samples = { s16: Int16Array; f32: Float32Array }
  * Decodes sound and hands it over as it comes: the samples of all channels in turn, always a whole set of them. `args`
  * hold the file and how it is decoded.
  */
-export async function streamSamples<F extends keyof Samples>(
+export function streamSamples<F extends keyof Samples>(
   format: F,
   channels: number,
   args: readonly string[],
   take: (samples: Samples[F]) => void,
   signal?: AbortSignal,
 ): Promise<StreamEnd> {
+  const output = ["-ac", String(channels), "-f", `${format}le`, "pipe:1"]
+  return streamFfmpeg([...args, ...output], eachSample(format, channels, take), signal)
+}
+
+/** Takes samples from bytes that come in pieces. */
+export function eachSample<F extends keyof Samples>(format: F, channels: number, take: (samples: Samples[F]) => void) {
   const { BYTES_PER_ELEMENT } = ARRAYS[format]
   const set = BYTES_PER_ELEMENT * channels
   let rest: Uint8Array = new Uint8Array()
-  const output = ["-ac", String(channels), "-f", `${format}le`, "pipe:1"]
-  return streamFfmpeg(
-    [...args, ...output],
-    (chunk) => {
-      const bytes = rest.length > 0 ? Buffer.concat([rest, chunk]) : chunk
-      const whole = bytes.length - (bytes.length % set)
-      rest = bytes.subarray(whole)
-      // Arrays of samples begin at a multiple of their size.
-      const aligned = bytes.byteOffset % BYTES_PER_ELEMENT === 0 ? bytes : new Uint8Array(bytes)
-      take(
-        new ARRAYS[format](aligned.buffer as ArrayBuffer, aligned.byteOffset, whole / BYTES_PER_ELEMENT) as Samples[F],
-      )
-    },
-    signal,
-  )
+  return (chunk: Buffer) => {
+    const bytes = rest.length > 0 ? Buffer.concat([rest, chunk]) : chunk
+    const whole = bytes.length - (bytes.length % set)
+    rest = bytes.subarray(whole)
+    // Arrays of samples begin at a multiple of their size.
+    const aligned = bytes.byteOffset % BYTES_PER_ELEMENT === 0 ? bytes : new Uint8Array(bytes)
+    take(new ARRAYS[format](aligned.buffer as ArrayBuffer, aligned.byteOffset, whole / BYTES_PER_ELEMENT) as Samples[F])
+  }
 }

@@ -1,11 +1,11 @@
 import { stat } from "node:fs/promises"
 import { basename, join } from "node:path"
+import pLimit from "p-limit"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { sha1 } from "../../files/content"
 import { readJson } from "../../files/json"
 import { writeFileAtomic } from "../../files/write-file"
-import { decodingSlot } from "../timeline/media-cache"
 import { envelopeOf } from "./envelope"
 import { findOffset, type SyncMeasure } from "./find-offset"
 
@@ -14,6 +14,9 @@ const MIN_CONFIDENCE = 0.1
 
 /** Changes whenever the measurement does, so that no older one is trusted. */
 const VERSION = 1
+
+/** Over all projects and windows, so that a film with many such clips leaves the machine usable. */
+const inTurn = pLimit(2)
 
 const running = new Map<string, Promise<SyncMeasure>>()
 
@@ -39,7 +42,7 @@ export async function syncMeasure(reference: string, clip: string, cacheDir: str
 async function measureOnce(reference: string, clip: string, cached: string): Promise<SyncMeasure> {
   const kept = await readJson<unknown>(cached, null)
   if (isMeasure(kept)) return kept
-  const measure = await decodingSlot(() => measureFiles(reference, clip))
+  const measure = await inTurn(() => measureFiles(reference, clip))
   // A folder that can't be written to costs time, not the answer.
   await writeFileAtomic(cached, JSON.stringify(measure)).catch(() => {})
   return measure

@@ -1,17 +1,10 @@
 import { readdir, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
-import pLimit from "p-limit"
 import { fileStamp } from "../../../shared/media/stamp"
 import { sha1 } from "../../files/content"
 import { ownFile, ownFolder } from "../../files/own-files"
 
 // What was computed from a project's media to show it, kept in the project and made again on demand.
-
-/** All of it is decoded in turns, over all projects and windows, so that a long timeline leaves the machine usable. */
-export const decodingSlot = pLimit(3)
-
-/** Pictures don't wait for the waveforms of long recordings. */
-export const listeningSlot = pLimit(2)
 
 const CACHE_KINDS = ["peaks", "thumbs", "sync"] as const
 

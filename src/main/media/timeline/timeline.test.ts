@@ -1,10 +1,14 @@
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
+import { subscribe, unsubscribe } from "node:diagnostics_channel"
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { readLogs } from "../../log/log"
-import { testFolder } from "../test-media"
-import { clipPeaks, clipThumbnail } from "./clip-media"
+import { ffmpeg } from "../ffmpeg"
+import { frameNumber, testFolder } from "../test-media"
+import { clipPeaks } from "./clip-peaks"
+import { clipThumbnail } from "./clip-pictures"
 import { clearMediaCache, mediaCacheSize } from "./media-cache"
+import { type Piece, Together } from "./together"
 
 const files = testFolder()
 
@@ -44,14 +48,71 @@ test("thumbnails share a grid of half seconds, and a cut-short one is made again
   expect(readLogs({ tail: 1 })[0]?.message).toMatch(/^\[thumb\] .*gone\.mp4 @3: ffmpeg failed: /)
 })
 
-test("thumbnails that are asked for together come each for its own time", async () => {
-  const path = await files.numbered("long.mp4", "12", 4)
-  const times = [3, 0, 0.5, 1, 1.5, 2, 2.5]
-  const at = (time: number) => clipThumbnail(files.path, path, time, 18)
-  const together = await Promise.all(times.map(at))
+test("what is asked for together comes as by itself, with few starts, and beside files that can't be read", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {})
+  const sound = ["-f", "lavfi", "-i", "aevalsrc='t/4':s=8000:d=4", "-c:a", "aac"]
+  const long = await files.numbered("long.mp4", "12", 4)
+  const films = await Promise.all(
+    ["one.mp4", "two.mov", "three.mkv"].map((name) => files.make(name, "-i", long, ...sound, "-c:v", "copy")),
+  )
+  const broken = join(files.path, "broken.mp4")
+  await writeFile(broken, (await readFile(films[0]!)).subarray(0, 9000))
+  const two = await files.make("tracks.mkv", "-i", long, "-i", films[0]!, ..."-map 0:v -map 1:v -c copy".split(" "))
+  const everything = async () => {
+    const all = [...films, broken, long, two]
+    const pictures = all.flatMap((path) =>
+      [3, 0, 0.5, 1].map((time) => () => clipThumbnail(files.path, path, time, 18)),
+    )
+    const waveforms = all.map((path) => async () => (await clipPeaks(files.path, path))?.join() ?? null)
+    return [...pictures, ...waveforms]
+  }
+  const alone: (string | null)[] = []
+  for (const ask of await everything()) alone.push(await ask())
   await clearMediaCache([files.path])
-  for (const [i, time] of times.entries()) expect(await at(time)).toBe(together[i])
-  expect(new Set(together).size).toBe(times.length)
+
+  let starts = 0
+  const count = () => void starts++
+  subscribe("child_process", count)
+  expect(await Promise.all((await everything()).map((ask) => ask()))).toEqual(alone)
+  unsubscribe("child_process", count)
+  expect(alone.filter(Boolean)).toHaveLength(5 * 4 + 3)
+  expect(starts).toBeLessThan(alone.length / 2)
+})
+
+test.each([
+  ["film.mp4", "libx264", "-bf", "3"],
+  ["open.mov", "libx264", "-x264-params", "open-gop=1:scenecut=0"],
+  ["phone.mp4", "libx265", "-x265-params", "log-level=none"],
+  ["camera.mov", "mpeg4", "-q:v", "1"],
+  ["web.mp4", "libvpx-vp9", "-crf", "4"],
+  ["no-index.mkv", "libx264", "-bf", "3"],
+])("a key frame shows for the moments that it will do for: %s", async (name, ...codec) => {
+  const path = await files.numbered(name, "25", 4, "-g", "25", "-c:v", ...codec)
+  const at = async (time: number, ...spare: [number, number]) => {
+    const png = Buffer.from((await clipThumbnail(files.path, path, time, 36, spare))!.split(",")[1]!, "base64")
+    const grey = await ffmpeg([..."-f png_pipe -i pipe:0 -f rawvideo -pix_fmt gray pipe:1".split(" ")], { input: png })
+    return frameNumber(grey[0]!)
+  }
+  const shown = await Promise.all([at(0.5, 0, 0.5), at(1.5, 0.4, 0.4), at(3.5, 0.5, 0), at(0, 0, 0)])
+  const expected = name.endsWith(".mkv") ? [12, 37, 37, 0] : [25, 37, 25, 0]
+  // Frames that no other builds on are left out, and one beside them shows.
+  for (const [i, frame] of expected.entries()) expect(Math.abs(frame - shown[i]!)).toBeLessThanOrEqual(3)
+})
+
+test("whoever waits for a slow disk holds up no other one", async () => {
+  const slow = await mkdtemp(["/dev/shm/", "/var/tmp/"].find((place) => !files.path.startsWith(place))!)
+  onTestFinished(() => rm(slow, { recursive: true }))
+  const together = new Together<string, string, Piece<string, string>>({
+    atOnce: 1,
+    plan: async (asked) => asked.map((one) => ({ share: 0, asked: [one] })),
+    read: async (pieces) => {
+      const asked = pieces.flatMap((piece) => piece.asked)
+      if (asked.some(({ path }) => path === slow)) await new Promise(() => {})
+      for (const { answer, what } of asked) answer(what)
+    },
+  })
+  void together.ask(slow, "never")
+  expect(await together.ask(files.path, "at once")).toBe("at once")
 })
 
 test("the cache of several projects is measured and cleared, and nothing else is", async () => {

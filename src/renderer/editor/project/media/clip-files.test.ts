@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest"
 import type { Main } from "../main"
 import { pictureAt } from "./clip-files"
+import type { Sight } from "./reading-order"
 
 test("a film's pictures stay in sight while their track grows, and none is read anew when it shrinks", async () => {
   const read: unknown[] = []
@@ -18,8 +19,10 @@ test("a film's pictures stay in sight while their track grows, and none is read 
       async decode() {}
     },
   )
+  const sight: Sight = { by: {}, where: () => "seen" }
   const shown = (height: number) =>
-    pictureAt({ invoke } as unknown as Main, { project: "p", src: "a.mp4", url: "a" }, 1.1, height)?.naturalHeight
+    pictureAt({ invoke } as unknown as Main, { project: "p", src: "a.mp4", url: "a" }, 1.1, height, sight)
+      ?.naturalHeight
   expect(shown(40)).toBeUndefined()
   await vi.waitFor(() => expect(shown(40)).toBe(40))
   expect(shown(80)).toBe(40)

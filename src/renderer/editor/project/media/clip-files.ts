@@ -3,6 +3,7 @@
 
 import { createSignal } from "solid-js"
 import type { Main } from "../main"
+import { ReadingOrder, type Sight } from "./reading-order"
 
 export interface ClipFile {
   project: string
@@ -25,12 +26,12 @@ const STEP_S = 0.5
 
 const NEARBY_S = 5
 
-/** Whoever scrolls fast doesn't wait for what was passed. */
-const MOST_WAITING = 60
-/** Those that lie together in a film are read together. */
-const AT_ONCE = 16
 /** Some 40 MB. */
 const MOST_PICTURES = 4000
+
+/** What is asked for together is read together. */
+const pictureOrder = new ReadingOrder(16)
+const waveformOrder = new ReadingOrder(8)
 
 /** How many seconds earlier or later than its moment a picture may be: some are quicker to have. */
 type Spare = [earlyS: number, lateS: number]
@@ -65,22 +66,17 @@ function keptOf({ project, url }: ClipFile): Kept {
 }
 
 /** The file's waveform; nothing until it is read, and null without sound. */
-export function peaksOf(main: Main, file: ClipFile): Peaks | null | undefined {
+export function peaksOf(main: Main, file: ClipFile, sight: Sight): Peaks | null | undefined {
   const kept = keptOf(file)
   kept.see()
-  if (kept.peaks === undefined && !kept.asked.has("peaks")) {
+  if (kept.peaks !== undefined || kept.asked.has("peaks")) return kept.peaks
+  waveformOrder.ask(`${file.project}|${file.url}`, sight, async () => {
     kept.asked.add("peaks")
-    main.invoke("media:peaks", file.project, file.src, PEAKS_PER_SECOND).then(
-      (bytes) => {
-        kept.peaks = bytes ? { bytes, loudest: loudestOf(bytes) } : null
-        kept.wake()
-      },
-      () => {
-        kept.peaks = null
-      },
-    )
-  }
-  return kept.peaks
+    const bytes = await main.invoke("media:peaks", file.project, file.src, PEAKS_PER_SECOND).catch(() => null)
+    kept.peaks = bytes ? { bytes, loudest: loudestOf(bytes) } : null
+    kept.wake()
+  })
+  return undefined
 }
 
 export const peakAmplitude = (peak: number) => (peak / 255) ** 2
@@ -97,11 +93,12 @@ export function pictureAt(
   file: ClipFile,
   time: number,
   height: number,
+  sight: Sight,
   spare: Readonly<Spare> = [0, 0],
 ): HTMLImageElement | undefined {
   const at = Math.max(0, Math.round(time / STEP_S) * STEP_S)
   const steps = spare.map((seconds) => Math.max(0, Math.floor(seconds / STEP_S) * STEP_S)) as Spare
-  const known = picture(file, { at, height, spare: steps }, (wanted) =>
+  const known = picture(file, { at, height, spare: steps }, sight, (wanted) =>
     main.invoke("media:thumb", file.project, file.src, at, wanted.height, wanted.spare),
   )
   if (known) return known
@@ -114,8 +111,8 @@ export function pictureAt(
   return undefined
 }
 
-export function stillOf(file: ClipFile): HTMLImageElement | undefined {
-  return picture(file, { at: 0, height: 0, spare: [0, 0] }, async () => file.url)
+export function stillOf(file: ClipFile, sight: Sight): HTMLImageElement | undefined {
+  return picture(file, { at: 0, height: 0, spare: [0, 0] }, sight, async () => file.url)
 }
 
 interface Wanted {
@@ -128,6 +125,7 @@ interface Wanted {
 function picture(
   file: ClipFile,
   { at, height, spare }: Wanted,
+  sight: Sight,
   address: (wanted: Wanted) => Promise<string | null>,
 ): HTMLImageElement | undefined {
   const kept = keptOf(file)
@@ -146,26 +144,18 @@ function picture(
   }
   const name = `${at} ${wanted.height} ${wanted.spare}`
   if (isThere() || kept.asked.has(name)) return known?.image
-  kept.asked.add(name)
-  queue.push({
-    async read() {
-      if (isThere()) return
-      const found = await address(wanted).catch(() => null)
-      const image = found ? await load(found) : null
-      const before = shown()
-      const isTaller = (image?.naturalHeight ?? 0) >= (before?.image.naturalHeight ?? 0)
-      if (before && !(image && isTaller && isNearer(wanted.spare, before.spare))) return
-      if (!before && ++pictures > MOST_PICTURES) forgetPictures()
-      kept.pictures.set(at, image && { image, spare: wanted.spare })
-      wakeSoon(kept)
-    },
-    drop() {
-      kept.asked.delete(name)
-      passed.add(kept)
-    },
+  pictureOrder.ask(`${file.project}|${file.url}|${name}`, sight, async () => {
+    if (isThere()) return
+    kept.asked.add(name)
+    const found = await address(wanted).catch(() => null)
+    const image = found ? await load(found) : null
+    const before = shown()
+    const isTaller = (image?.naturalHeight ?? 0) >= (before?.image.naturalHeight ?? 0)
+    if (before && !(image && isTaller && isNearer(wanted.spare, before.spare))) return
+    if (!before && ++pictures > MOST_PICTURES) forgetPictures()
+    kept.pictures.set(at, image && { image, spare: wanted.spare })
+    wakeSoon(kept)
   })
-  if (queue.length > MOST_WAITING) queue.shift()!.drop()
-  void work()
   return known?.image
 }
 
@@ -203,20 +193,4 @@ function forgetPictures(): void {
     kept.pictures.clear()
     kept.asked = new Set(kept.peaks === undefined ? [] : ["peaks"])
   }
-}
-
-/** The newest comes first: that is where somebody looks. */
-const queue: { read(): Promise<void>; drop(): void }[] = []
-/** Files whose pictures were dropped from it: some may be on show still. */
-const passed = new Set<Kept>()
-let working = 0
-
-async function work(): Promise<void> {
-  if (working === AT_ONCE) return
-  working++
-  for (let next = queue.pop(); next; next = queue.pop()) await next.read()
-  working--
-  if (working > 0) return
-  for (const kept of passed) wakeSoon(kept)
-  passed.clear()
 }

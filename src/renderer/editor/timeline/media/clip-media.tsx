@@ -3,6 +3,7 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
 import type { Clip } from "../../lanes/tracks"
 import { peaksOf, pictureAt, stillOf } from "../../project/media/clip-files"
+import type { Sight } from "../../project/media/reading-order"
 import { volumeTrack } from "../audio/volume-line"
 import { waveformZone } from "../audio/waveform"
 import type { Timeline } from "../timeline"
@@ -48,6 +49,19 @@ export function ClipMedia(props: ClipMediaProps) {
     { equals: isSame },
   )
 
+  /** Somebody's look at a part of the drawing. */
+  const sightOf = (drawn: Strip, x: number, width: number): Sight => ({
+    by: canvas,
+    where() {
+      const { lanes, [drawn.isSound ? "audio" : "video"]: pane } = timeline.refs
+      if (untrack(strip) !== drawn || !canvas.isConnected || !lanes || !pane) return "gone"
+      const [place, across, down] = [canvas, lanes, pane].map((element) => element.getBoundingClientRect())
+      const left = place!.left + x
+      const isAcross = left < across!.right && left + width > across!.left
+      return isAcross && place!.top < down!.bottom && place!.bottom > down!.top ? "seen" : "near"
+    },
+  })
+
   createEffect(() => {
     const drawn = strip()
     canvas.hidden = !drawn
@@ -66,7 +80,7 @@ export function ClipMedia(props: ClipMediaProps) {
     const file = { project: project.id, src, url }
     const sourceAt = (x: number) => sourceIn + (from + x) * perPx
     if (isSound) {
-      const peaks = peaksOf(project.main, file)
+      const peaks = peaksOf(project.main, file, sightOf(drawn, 0, width))
       const { node } = untrack(() => props.clip)
       if (peaks) drawWaveform(context, peaks, node, { width, height, sourceAt }, disabled)
       return
@@ -74,10 +88,11 @@ export function ClipMedia(props: ClipMediaProps) {
     const tileW = tileWidth(height, aspect)
     const pixels = Math.max(LEAST_PICTURE_H, Math.round(height * ratio))
     drawPictures(context, filmstripTiles(clipW, tileW, [from, from + width]), [tileW, height], from, ({ x }) => {
-      if (isStill) return stillOf(file)
+      const sight = sightOf(drawn, x - from, tileW)
+      if (isStill) return stillOf(file, sight)
       const [time, half] = [Math.max(0, sourceAt(x - from)), (tileW / 2) * perPx]
       // Never from outside of the clip.
-      return pictureAt(project.main, file, time, pixels, [
+      return pictureAt(project.main, file, time, pixels, sight, [
         Math.min(half, x * perPx),
         Math.min(half, (clipW - x) * perPx),
       ])

@@ -3,6 +3,7 @@ import type { Size } from "../../../../../runtime/draw/box"
 import { clamp } from "../../../../../shared/numbers"
 import type { EditorProject } from "../../../project/editor-project"
 import { PEAKS_PER_SECOND, peakAmplitude, peaksOf } from "../../../project/media/clip-files"
+import type { Sight } from "../../../project/media/reading-order"
 import { createElementSize } from "../../../ui/element-size"
 import { track } from "../../../ui/pointer-drag"
 import { sharpContext } from "../../../ui/sharp-canvas"
@@ -23,10 +24,11 @@ export function Waveform(props: { project: EditorProject }) {
   const size = createElementSize(() => box)
   let canvas!: HTMLCanvasElement
 
+  const sight: Sight = { by: props, where: () => (canvas.isConnected ? "seen" : "gone") }
   const peaks = createMemo(() => {
     const [item, file] = [source.item(), source.file()]
     if (item?.kind !== "audio" || !file) return undefined
-    return peaksOf(project.main, { project: project.id, src: item.path, url: file.url })
+    return peaksOf(project.main, { project: project.id, src: item.path, url: file.url }, sight)
   })
   createEffect(() => {
     const { width, height } = size()

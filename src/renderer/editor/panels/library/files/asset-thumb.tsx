@@ -3,6 +3,7 @@ import type { Asset } from "../../../../../shared/media/library"
 import { mediaUrl } from "../../../../host/media-url"
 import type { EditorProject } from "../../../project/editor-project"
 import { type ClipFile, peaksOf, pictureAt } from "../../../project/media/clip-files"
+import type { Sight } from "../../../project/media/reading-order"
 import styles from "./asset-thumb.module.css"
 import { KIND_LABELS } from "./file-texts"
 import { posterTime, thumbTier } from "./tile-size"
@@ -14,15 +15,18 @@ export function AssetThumb(props: { project: EditorProject; asset: Asset; height
   const file = (): ClipFile => ({ project: props.project.id, src: props.asset.path, url: props.asset.id })
   const tier = createMemo(() => thumbTier(props.height * devicePixelRatio))
   const isA = (kind: Asset["kind"]) => !props.asset.offline && props.asset.kind === kind
-  const poster = () => pictureAt(props.project.main, file(), posterTime(props.asset.probed?.duration), tier())?.src
+  let thumb!: HTMLSpanElement
+  const sight: Sight = { by: props, where: () => (thumb.isConnected ? "seen" : "gone") }
+  const poster = () =>
+    pictureAt(props.project.main, file(), posterTime(props.asset.probed?.duration), tier(), sight)?.src
   const bars = () => {
-    const peaks = peaksOf(props.project.main, file())
+    const peaks = peaksOf(props.project.main, file(), sight)
     return peaks && peaksToBars(peaks.bytes)
   }
   const kindWord = () => (props.asset.offline ? "Offline" : KIND_LABELS[props.asset.kind])
 
   return (
-    <span class={styles.thumb} style={{ height: `${props.height}px` }}>
+    <span ref={thumb} class={styles.thumb} style={{ height: `${props.height}px` }}>
       <Switch fallback={kindWord()}>
         <Match when={isA("image")}>
           <Thumb address={mediaUrl(props.asset.source, props.asset.id)} otherwise={kindWord()} />
