@@ -12,6 +12,7 @@ import { firstOther } from "../library/real-media"
 import type { SharedLibraries } from "../library/scoped/shared-libraries"
 import { requireProject } from "../projects/known-project"
 import type { Projects } from "../projects/projects"
+import type { WorkspaceRecord } from "../registry/registry"
 import { resolveMentions } from "../skills/resolve-mentions"
 import type { Skills } from "../skills/skills"
 import { PLATFORMS } from "../workspaces/accounts"
@@ -49,30 +50,9 @@ const PROBE_MS = 5000
 /** What the `platform` of an account may be. */
 const platformField = z.enum(PLATFORMS as unknown as [string, ...string[]]).optional()
 
-export const workspaceTools = ({ workspaces, projects, libraries, skills }: Uses): Tool[] => {
-  const describe = async (id: string) => {
-    const { name, icon, dir } = workspaces.list().find((workspace) => workspace.id === id)!
-    const current = workspaces.current()?.id === id
-    const paths = workspacePaths(dir)
-    const [identity, meta, method] = await Promise.all([
-      readIdentity(dir),
-      readMeta(dir),
-      readOwn(dir, ".pelmor/research.md").catch(() => null),
-    ])
-    const places = { root: () => projects.rootDir, workspace: () => workspaces.get(id), skills }
-    const mentions = await resolveMentions(places, id, identity.text, method ?? "").catch(() => [])
-    return {
-      ...{ id, name, icon, dir, current, identityFile: paths.identity, identity: identity.text },
-      accounts: meta?.accounts ?? [],
-      labels: meta?.labels ?? [],
-      skillsDir: paths.skills,
-      assetsDir: paths.assets,
-      researchMethod: join(paths.data, "research.md"),
-      researchDir: join(paths.data, "research"),
-      ...(mentions.length > 0 && { mentions }),
-    }
-  }
-
+export const workspaceTools = (uses: Uses): Tool[] => {
+  const { workspaces, projects, libraries } = uses
+  const describe = (id: string) => describeWorkspace(uses, id)
   return [
     tool({
       name: "workspace",
@@ -172,7 +152,10 @@ export const workspaceTools = ({ workspaces, projects, libraries, skills }: Uses
           case "assets":
             return Object.fromEntries(
               await Promise.all(
-                (asked.scope ? [asked.scope] : SCOPES).map(async (scope) => [scope, await library(scope)]),
+                (asked.scope ? [asked.scope] : SCOPES).map(async (scope) => [
+                  scope,
+                  await listed(libraries, workspaces.get(id), scope),
+                ]),
               ),
             )
           case "import_assets": {
@@ -188,20 +171,45 @@ export const workspaceTools = ({ workspaces, projects, libraries, skills }: Uses
           default:
             return describe(id)
         }
-
-        async function library(scope: Scope) {
-          const { root, assets } = await libraries.library(workspaces.get(id), scope, PROBE_MS)
-          const files = assets.map(({ path, kind, size, probed }) => {
-            const { duration, width, height } = probed ?? {}
-            return {
-              ...{ src: path, kind, bytes: size },
-              ...(duration && { duration: round(duration, 2) }),
-              ...(width && { width, height }),
-            }
-          })
-          return { dir: root, files }
-        }
       },
     }),
   ]
+}
+
+/** All that there is to know of a workspace before a film is planned. */
+async function describeWorkspace({ workspaces, projects, skills }: Uses, id: string) {
+  const { name, icon, dir } = workspaces.list().find((workspace) => workspace.id === id)!
+  const current = workspaces.current()?.id === id
+  const paths = workspacePaths(dir)
+  const [identity, meta, method] = await Promise.all([
+    readIdentity(dir),
+    readMeta(dir),
+    readOwn(dir, ".pelmor/research.md").catch(() => null),
+  ])
+  const places = { root: () => projects.rootDir, workspace: () => workspaces.get(id), skills }
+  const mentions = await resolveMentions(places, id, identity.text, method ?? "").catch(() => [])
+  return {
+    ...{ id, name, icon, dir, current, identityFile: paths.identity, identity: identity.text },
+    accounts: meta?.accounts ?? [],
+    labels: meta?.labels ?? [],
+    skillsDir: paths.skills,
+    assetsDir: paths.assets,
+    researchMethod: join(paths.data, "research.md"),
+    researchDir: join(paths.data, "research"),
+    ...(mentions.length > 0 && { mentions }),
+  }
+}
+
+/** What a library holds, as a `src` names it. */
+async function listed(libraries: SharedLibraries, workspace: WorkspaceRecord, scope: Scope) {
+  const { root, assets } = await libraries.library(workspace, scope, PROBE_MS)
+  const files = assets.map(({ path, kind, size, probed }) => {
+    const { duration, width, height } = probed ?? {}
+    return {
+      ...{ src: path, kind, bytes: size },
+      ...(duration && { duration: round(duration, 2) }),
+      ...(width && { width, height }),
+    }
+  })
+  return { dir: root, files }
 }

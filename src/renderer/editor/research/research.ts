@@ -1,6 +1,6 @@
-import { createEffect, createMemo, createResource, createSignal, on, onCleanup } from "solid-js"
+import { createEffect, createResource, createSignal, on, onCleanup } from "solid-js"
 import type { ResearchTask } from "../../../shared/chat/chat"
-import { type HistoryEntry, researchHistory } from "../../../shared/research/history"
+import type { HistoryEntry } from "../../../shared/research/history"
 import type { Topic } from "../../../shared/research/run"
 import { bridge } from "../../host/bridge"
 import type { ResearchChatApi } from "../chat/agent-chat"
@@ -11,12 +11,9 @@ import { switchWorkspace } from "../dashboard/workspaces/workspaces"
 import { openProject } from "../project/open-project"
 import { createStored } from "../ui/stored"
 import { attempt, errText, notify } from "../ui/toast"
-import { openingRun } from "./opening-run"
+import { createShownTopics } from "./shown-topics"
 
 export type ResearchTab = "topics" | "saved" | "history"
-
-/** What the person chose to see; nothing stands for the latest. */
-type Picked = { chat: string } | { run: string } | null
 
 const isShownValue = (value: unknown): value is "on" | "off" => value === "on" || value === "off"
 const [chatShown, setChatShown] = createStored<"on" | "off">("pelmor:research-chat", "on", isShownValue)
@@ -29,34 +26,20 @@ export function createResearch(workspace: string) {
   const saved = createReading(() => bridge.invoke("research:saved", workspace))
 
   const [chat, setChat] = createSignal<ResearchChatApi>()
-  const [picked, pick] = createSignal<Picked>(null)
   const [tab, setTab] = createSignal<ResearchTab>("topics")
   const [isMethodOpen, setIsMethodOpen] = createSignal(false)
   const [detail, setDetail] = createSignal<{ run: string; topic: string } | null>(null)
 
-  const runs = () => facts.value()?.runs ?? []
-  const opening = createMemo(() => openingRun(runs()))
-  const history = createMemo(() => researchHistory(chat()?.chats() ?? [], runs()))
-  const entryOf = (run: string | undefined) => history().find((entry) => entry.runs.includes(run ?? ""))
-  const latest = () => entryOf(opening().shown?.id)
-  const entry = createMemo((): HistoryEntry | undefined => {
-    const now = picked()
-    const found = now && ("run" in now ? entryOf(now.run) : history().find(({ chatId }) => chatId === now.chat))
-    // A chat can be deleted while its topics show.
-    return found ?? latest()
+  const topics = createShownTopics(workspace, {
+    runs: () => facts.value()?.runs ?? [],
+    chats: () => chat()?.chats() ?? [],
   })
-  const [loaded, { mutate }] = createResource(
-    () => entry()?.runs.join(" "),
-    async (ids) => {
-      const read = (id: string) => bridge.invoke("research:run", workspace, id).catch(() => null)
-      return (await Promise.all(ids.split(" ").map(read))).filter((run) => run !== null)
-    },
-  )
-  /** Those of the entry that were there before may still be on their way out. */
-  const shownRuns = createMemo(() => (loaded.latest ?? []).filter(({ id }) => entry()?.runs.includes(id)))
+  const { replace, pick, ...shown } = topics
+  const { picked, history } = shown
 
   const findTopic = (at: { run: string; topic: string } | null) =>
-    shownRuns()
+    shown
+      .runs()
       .find(({ id }) => id === at?.run)
       ?.topics.find(({ id }) => id === at?.topic) ??
     saved.value()?.find(({ runId, topic }) => runId === at?.run && topic.id === at.topic)?.topic
@@ -67,11 +50,7 @@ export function createResearch(workspace: string) {
   }
 
   function changed(run: string, topic: Topic): void {
-    mutate((runs) =>
-      runs?.map((one) =>
-        one.id === run ? { ...one, topics: one.topics.map((old) => (old.id === topic.id ? topic : old)) } : one,
-      ),
-    )
+    replace(run, topic)
     saved.reread()
     facts.reread()
   }
@@ -134,7 +113,8 @@ export function createResearch(workspace: string) {
   )
 
   return {
-    ...{ workspace, chat, setChat, tab, setTab, picked, history, latest, entry, runs: shownRuns },
+    ...shown,
+    ...{ workspace, chat, setChat, tab, setTab },
     ...{ showChat, begin, isMethodOpen },
     chats: {
       workspace,
@@ -145,7 +125,6 @@ export function createResearch(workspace: string) {
     facts: facts.value,
     saved: () => saved.value() ?? [],
     failure: () => facts.failure() ?? saved.failure(),
-    opening,
     isChatShown: () => chatShown() === "on",
     hideChat: () => setChatShown("off"),
     isBusy: () => chat()?.running() ?? false,

@@ -1,4 +1,4 @@
-import { createSignal, createUniqueId, onCleanup, Show } from "solid-js"
+import { createUniqueId, onCleanup, Show } from "solid-js"
 import { comboProps, MentionList } from "../../mentions/mention-list"
 import { createSuggestions, isListKey } from "../../mentions/suggestions"
 import type { ChatSession } from "../session/chat-session"
@@ -11,10 +11,8 @@ import { Chips } from "./chips"
 import styles from "./composer.module.css"
 import { QueueTray } from "./queue-tray"
 import { createRecall } from "./recall"
+import { createStopKey } from "./stop-key"
 import { STEER_KEYS, Tools } from "./tools"
-
-/** A second Escape within it stops the agent. */
-const ARMED_MS = 3000
 
 export const researchIdle = (agent: string) => `Ask ${agent} to research, or about your channel`
 
@@ -42,13 +40,11 @@ interface ComposerProps {
 /** Where the person writes to the agent. */
 export function Composer(props: ComposerProps) {
   const { session, draft } = props
-  const { label, running, reviewing, pending, current, queue, canSteer } = session
-  const [isArmed, setArmed] = createSignal(false)
+  const { label, running, reviewing, queue } = session
+  const stopKey = createStopKey(session.stop)
   const recall = createRecall(draft, () => props.history())
   const listId = `mentions-${createUniqueId()}`
   let field!: HTMLTextAreaElement
-  let disarming: ReturnType<typeof setTimeout> | undefined
-  onCleanup(() => clearTimeout(disarming))
   addEventListener("focus", session.lookAgain)
   onCleanup(() => removeEventListener("focus", session.lookAgain))
   const suggestions = createSuggestions({
@@ -59,16 +55,6 @@ export function Composer(props: ComposerProps) {
   })
 
   const isEmpty = () => !draft.text().trim() && draft.attachments().length === 0
-  const placeholder = () => {
-    if (running()) {
-      if (reviewing()) return "Queue a message for after the review"
-      return canSteer() || (current()?.mode === "two-way" && pending())
-        ? `Queue a message, or ${STEER_KEYS} to send it now`
-        : "Queue a message for when this turn ends"
-    }
-    if (props.idle) return props.idle(label())
-    return session.meta()?.purpose === "research" ? researchIdle(label()) : `Ask ${label()} to edit this project`
-  }
 
   async function submit(steer = false): Promise<void> {
     if (isEmpty()) return
@@ -80,17 +66,6 @@ export function Composer(props: ComposerProps) {
     field.focus()
     if (await sending) props.onSent()
     else draft.putBack({ text, attachments })
-  }
-
-  function armOrStop(): void {
-    clearTimeout(disarming)
-    if (isArmed()) {
-      setArmed(false)
-      void session.stop()
-      return
-    }
-    setArmed(true)
-    disarming = setTimeout(() => setArmed(false), ARMED_MS)
   }
 
   function edit(message: Queued): void {
@@ -114,7 +89,7 @@ export function Composer(props: ComposerProps) {
       return true
     }
     if (key === "Escape" && running()) {
-      armOrStop()
+      stopKey.press()
       return true
     }
     if (key === "ArrowUp") {
@@ -155,7 +130,7 @@ export function Composer(props: ComposerProps) {
 
   return (
     <div class={styles.composer}>
-      <Show when={isArmed() && running()}>
+      <Show when={stopKey.isArmed() && running()}>
         <p class={styles.stopHint} role="status">
           Press Esc again to stop {reviewing() ? "the review" : label()}
         </p>
@@ -174,7 +149,7 @@ export function Composer(props: ComposerProps) {
           }}
           rows={1}
           aria-label={`Message to ${label()}`}
-          placeholder={placeholder()}
+          placeholder={placeholder(session, props.idle)}
           value={draft.text()}
           {...comboProps(listId, suggestions)}
           onInput={({ currentTarget }) => {
@@ -200,4 +175,17 @@ export function Composer(props: ComposerProps) {
       <AgentNote session={session} />
     </div>
   )
+}
+
+/** What an empty field says: what becomes of a message that is written now. */
+function placeholder(session: ChatSession, idle?: (agent: string) => string): string {
+  const agent = session.label()
+  if (session.running()) {
+    if (session.reviewing()) return "Queue a message for after the review"
+    return session.canSteer() || (session.current()?.mode === "two-way" && session.pending())
+      ? `Queue a message, or ${STEER_KEYS} to send it now`
+      : "Queue a message for when this turn ends"
+  }
+  if (idle) return idle(agent)
+  return session.meta()?.purpose === "research" ? researchIdle(agent) : `Ask ${agent} to edit this project`
 }

@@ -48,24 +48,18 @@ function Menu(props: FontMenuProps) {
   let menu!: HTMLDivElement
   let list!: HTMLDivElement
   let input!: HTMLInputElement
-  let isPreviewing = false
   let isPlaced = false
 
   const first = createMemo(() => Math.max(0, Math.floor(top() / ROW_PX) - SPARE_ROWS))
   const shown = () => rows().slice(first(), first() + Math.ceil(height() / ROW_PX) + 2 * SPARE_ROWS)
 
+  const preview = createPreview(props.onPreview)
+
   onMount(() => {
     menu.showPopover()
     input.focus()
     input.setSelectionRange(input.value.length, input.value.length)
-    const listening = new AbortController()
-    const options = { signal: listening.signal, capture: true }
-    const press = ({ target }: Event) => {
-      if (!menu.contains(target as Node) && !props.owner.contains(target as Node)) cancel()
-    }
-    addEventListener("pointerdown", press, options)
-    addEventListener("blur", ({ target }) => target === window && cancel(), options)
-    onCleanup(() => listening.abort())
+    onLeave([menu, props.owner], cancel)
   })
 
   // Once, as soon as the families are known.
@@ -77,40 +71,27 @@ function Menu(props: FontMenuProps) {
     list.scrollTop = at * ROW_PX - height() / 2 + ROW_PX / 2
   })
 
-  // The field may close the menu, too.
-  onCleanup(putBack)
-
-  function putBack(): void {
-    if (isPreviewing) props.onPreview(null)
-    isPreviewing = false
-  }
-
   function activate(at: number): void {
     setActive(at)
     const row = rows()[at]
-    if (row?.kind !== "family" && row?.kind !== "default") {
-      putBack()
-      return
-    }
-    isPreviewing = true
-    props.onPreview(row.family)
+    if (row?.kind === "family" || row?.kind === "default") preview.show(row.family)
+    else preview.putBack()
   }
 
   function cancel(): void {
-    putBack()
+    preview.putBack()
     props.onCancel()
   }
 
   function pick(row: FontRow | undefined): void {
     if (!pickable(row)) return
-    isPreviewing = false
-    props.onPreview(null)
+    preview.putBack()
     props.onPick(row.kind === "default" ? undefined : row.family)
   }
 
   function search(text: string): void {
     setQuery(text)
-    putBack()
+    preview.putBack()
     setActive(stepRow(rows(), -1, 1))
     list.scrollTop = 0
   }
@@ -169,7 +150,7 @@ function Menu(props: FontMenuProps) {
         class={styles.list}
         style={{ height: `${height()}px` }}
         onScroll={({ currentTarget }) => setTop(currentTarget.scrollTop)}
-        onPointerLeave={putBack}
+        onPointerLeave={preview.putBack}
         // The focus stays in the search box.
         on:mousedown={(event) => event.preventDefault()}
       >
@@ -195,6 +176,36 @@ function Menu(props: FontMenuProps) {
       </div>
     </div>
   )
+}
+
+/** The family that shows without being written, until it is put back. */
+function createPreview(show: FontMenuProps["onPreview"]) {
+  let isOn = false
+  function putBack(): void {
+    if (isOn) show(null)
+    isOn = false
+  }
+  // The field may close the menu, too.
+  onCleanup(putBack)
+  return {
+    putBack,
+    show(family: string): void {
+      isOn = true
+      show(family)
+    },
+  }
+}
+
+/** Hears of a press beside these elements, and of another window that comes to the front. */
+function onLeave(own: readonly Element[], leave: () => void): void {
+  const listening = new AbortController()
+  const options = { signal: listening.signal, capture: true }
+  const press = ({ target }: Event) => {
+    if (!own.some((element) => element.contains(target as Node))) leave()
+  }
+  addEventListener("pointerdown", press, options)
+  addEventListener("blur", ({ target }) => target === window && leave(), options)
+  onCleanup(() => listening.abort())
 }
 
 function Row(props: {

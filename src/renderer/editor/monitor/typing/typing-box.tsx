@@ -6,7 +6,8 @@ import { measureWith } from "../../../../runtime/text/measure"
 import { track } from "../../ui/pointer-drag"
 import type { DrawnBox } from "../canvas/drawn"
 import type { ProgramMonitor } from "../canvas/program-monitor"
-import { caretAt, lineEnds, lineOf, placeAt, placeBeside, selected, type WidthOf } from "./caret"
+import { caretAt, placeAt, selected, type WidthOf } from "./caret"
+import { createTextRange } from "./text-range"
 import type { Typing } from "./typing"
 import styles from "./typing-box.module.css"
 
@@ -24,7 +25,6 @@ export function TypingBox(props: {
 }) {
   const { monitor, typing } = props
   const widthOf = measuring()
-  const [range, setRange] = createSignal({ from: 0, to: 0, caret: 0 })
   const [composed, setComposed] = createSignal<number>()
   let keys!: HTMLTextAreaElement
 
@@ -33,6 +33,7 @@ export function TypingBox(props: {
     return (typed && monitor.drawn().boxOf(typed.node)) ?? last
   })
   const words = () => box()?.words
+  const { range, readRange, goTo, anchor, beside, selectWord } = createTextRange(() => keys, typing.text)
   const marks = createMemo(() => {
     const drawn = words()
     const { from, to, caret } = range()
@@ -44,23 +45,6 @@ export function TypingBox(props: {
       caret: caretAt(drawn, caret, widthOf),
     }
   })
-
-  function readRange(): void {
-    const { selectionStart: from, selectionEnd: to, selectionDirection } = keys
-    setRange({ from, to, caret: selectionDirection === "backward" ? from : to })
-  }
-
-  /** Moves the caret, and with `anchor` selects what lies between. */
-  function goTo(at: number, anchor?: number): void {
-    const [from, to] = [Math.min(at, anchor ?? at), Math.max(at, anchor ?? at)]
-    keys.setSelectionRange(from, to, at < to ? "backward" : "forward")
-    readRange()
-  }
-
-  const anchor = () => {
-    const { from, to, caret } = range()
-    return caret === from ? to : from
-  }
 
   function press(event: KeyboardEvent): void {
     // The editor's shortcuts have no part in what is typed.
@@ -74,20 +58,10 @@ export function TypingBox(props: {
       return
     }
     const drawn = words()
-    const at = drawn && !isMod && !event.altKey ? besideCaret(event.key) : undefined
+    const at = drawn && !isMod && !event.altKey ? beside(event.key, drawn, widthOf) : undefined
     if (at === undefined) return
     event.preventDefault()
     goTo(at, event.shiftKey ? anchor() : undefined)
-  }
-
-  /** Lines break where the picture breaks them, which the hidden field knows nothing of. */
-  function besideCaret(key: string): number | undefined {
-    const [drawn, text, { caret }] = [words()!, typing.text(), range()]
-    if (key === "ArrowUp") return placeBeside(drawn, text, caret, -1, widthOf)
-    if (key === "ArrowDown") return placeBeside(drawn, text, caret, 1, widthOf)
-    if (key === "Home") return lineEnds(drawn, text, lineOf(drawn.lines, caret))[0]
-    if (key === "End") return lineEnds(drawn, text, lineOf(drawn.lines, caret))[1]
-    return undefined
   }
 
   function pointAt({ clientX, clientY }: PointerEvent): number {
@@ -105,12 +79,6 @@ export function TypingBox(props: {
       (move) => goTo(pointAt(move), from),
       () => {},
     )
-  }
-
-  function selectWord(): void {
-    const text = typing.text()
-    const word = new Intl.Segmenter(undefined, { granularity: "word" }).segment(text).containing(range().caret)
-    if (word) goTo(word.index + word.segment.length, word.index)
   }
 
   onMount(() => {

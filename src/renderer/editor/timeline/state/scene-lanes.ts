@@ -1,7 +1,6 @@
 import { type Accessor, createMemo, createSignal, untrack } from "solid-js"
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import type { MediaInfo } from "../../../../runtime/timing/media-lookup"
-import type { EditResult } from "../../../../shared/source/edits"
 import type { Ctx } from "../../cuts/clips/timed"
 import { timedClips } from "../../cuts/clips/timed-clips"
 import { deriveTracks } from "../../lanes/derive/derive-tracks"
@@ -12,6 +11,7 @@ import { holdsAny, lockedOwners } from "../../lanes/state/locks"
 import type { Clip, Lane, LaneHints, Tracks } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { display } from "./display"
+import { createLaneHolds, type LaneHold } from "./lane-hold"
 import { createSteady } from "./steady"
 
 /** The lanes of the scene on show, and what lies on them. */
@@ -44,18 +44,6 @@ export interface SceneLanes {
   setReach(seconds: number): void
 }
 
-export interface LaneHold {
-  release(): void
-  /** Releases once what was written is on show, or right away when nothing was; resolves then. */
-  releaseWith(written: Promise<EditResult | undefined>): Promise<void>
-}
-
-/** A hidden window draws no frames. */
-const NO_FRAME_MS = 50
-
-/** A build that fails never comes on show. */
-const LONGEST_BUILD_MS = 5000
-
 const NO_LANES: Tracks = {
   captions: [],
   video: [],
@@ -68,10 +56,9 @@ const NO_LANES: Tracks = {
 
 export function createSceneLanes(project: EditorProject): SceneLanes {
   const laneMemory = project.timeline.lanes.memory
-  const [hold, setHold] = createSignal<LaneHold | null>(null)
+  const holds = createLaneHolds(project.build)
   const [followSwitches, setSwitched] = createSignal(undefined, { equals: false })
   const [reach, setReach] = createSignal(0)
-  const isHeld = createMemo(() => hold() !== null)
 
   const facts = createSteady(() => {
     project.picture.timing()
@@ -97,7 +84,7 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
   /** What the lanes were read from. A drag that came to nothing leaves them as they are. */
   let read: readonly unknown[] = []
   const tracks = createMemo((last: Tracks) => {
-    if (isHeld()) return last
+    if (holds.isHeld()) return last
     const shown = project.picture.scene()
     const asked = placed()
     const from = [project.picture.timing(), project.picture.shape(), shown, asked]
@@ -158,37 +145,6 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     return ctx
   }
 
-  function holdLanes(): LaneHold {
-    let isReleased: () => void
-    const released = new Promise<void>((resolve) => {
-      isReleased = resolve
-    })
-    const own: LaneHold = {
-      release() {
-        if (hold() === own) setHold(null)
-        isReleased()
-      },
-      async releaseWith(written) {
-        // The picture comes first. Until it is on screen, the clips stand as they were dropped.
-        const stopWaiting = project.build.onMounted(() => {
-          requestAnimationFrame(() => setTimeout(own.release))
-          setTimeout(own.release, NO_FRAME_MS)
-        })
-        const result = await written
-        if (!result?.files.length) own.release()
-        const waiting = setTimeout(own.release, LONGEST_BUILD_MS)
-        await released
-        clearTimeout(waiting)
-        stopWaiting()
-      },
-    }
-    const last = hold()
-    setReach(0)
-    setHold(own)
-    last?.release()
-    return own
-  }
-
   function followClip({ node, owner }: Pick<Clip, "node" | "owner">): void {
     project.picture.follow(node)
     if (owner !== node) project.picture.follow(owner)
@@ -213,14 +169,17 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     isLocked: (node) => holdsAny(locked(), [node]),
     model() {
       // What was just dragged is where it was dropped, also before that is on show.
-      untrack(hold)?.release()
+      holds.release()
       return untrack(model)
     },
-    isHeld,
+    isHeld: holds.isHeld,
     followSwitches: () => void followSwitches(),
     tellSwitched: () => void setSwitched(undefined),
-    reach: () => (isHeld() ? reach() : 0),
+    reach: () => (holds.isHeld() ? reach() : 0),
     setReach: (seconds) => void setReach(seconds),
-    holdLanes,
+    holdLanes() {
+      setReach(0)
+      return holds.begin()
+    },
   }
 }

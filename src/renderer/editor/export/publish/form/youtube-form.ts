@@ -16,6 +16,7 @@ import { createKeptForms } from "../../kept-forms"
 import { isPublishing, publishing } from "../account/accounts"
 import { createFilmSource, type FilmSource } from "./film-source"
 import { createKeptDraft, type KeptDraft } from "./kept-draft"
+import { createThumbnail } from "./kept-thumbnail"
 import { createPublishDate, type PublishDate } from "./publish-date"
 import { publishQuestion } from "./publish-question"
 
@@ -59,8 +60,6 @@ export function createYouTubeForm(
   { id, main, picture }: Pick<EditorProject, "id" | "main" | "picture">,
   scene: string,
 ): YouTubeForm {
-  const [thumbnail, setThumbnail] = createSignal<string | null>(null)
-  const [thumbnailProblems, setThumbnailProblems] = createSignal<readonly Problem[]>([])
   const [isStarting, setStarting] = createSignal(false)
   const [isMoving, setMoving] = createSignal(false)
   const [error, setError] = createSignal<string | null>(null)
@@ -79,7 +78,7 @@ export function createYouTubeForm(
     clearError()
   }
   const text = createKeptDraft({
-    ...{ id, main, scene, showThumbnail, onChange: noteChange, fail: setError },
+    ...{ id, main, scene, showThumbnail: () => thumbnail.show(), onChange: noteChange, fail: setError },
     async first() {
       const draft = await main.invoke("publish:first-draft", id, scene, isShort)
       await credited
@@ -87,6 +86,7 @@ export function createYouTubeForm(
     },
   })
   const { draft, change, save } = text
+  const thumbnail = createThumbnail({ id, main, draft, change, fail: setError })
   const film = createFilmSource(id, main, scene, clearError)
   const date = createPublishDate({
     ...{ id, main, picture, scene, draft, change, onChange: () => noteChange(["publishAt"]), fail: setError },
@@ -118,26 +118,13 @@ export function createYouTubeForm(
     if (isFromAgent) touch("title", "description", "tags", "publishAt")
   }
 
-  async function showThumbnail(): Promise<void> {
-    const name = draft().thumbnail
-    const [image, problems] = name
-      ? await Promise.all([
-          main.invoke("publish:image", id, name).catch(() => null),
-          main.invoke("publish:check-thumbnail", id, name).catch(() => []),
-        ])
-      : [null, []]
-    if (draft().thumbnail !== name) return
-    setThumbnail(image)
-    setThumbnailProblems(problems)
-  }
-
   function problems(facts: MediaFacts | null): Problem[] {
     const ofExport = facts ? checkYouTubeFile(facts) : []
     return [
       ...(film.source().kind === "file" ? (film.check()?.problems ?? []) : ofExport),
       ...checkYouTubeDraft(date.datedDraft(), Date.now()),
       ...creditProblems(draft().description, credits()),
-      ...thumbnailProblems(),
+      ...thumbnail.problems(),
     ]
   }
 
@@ -145,20 +132,10 @@ export function createYouTubeForm(
     ...text,
     ...film,
     ...date,
-    ...{ thumbnail, isStarting, isMoving, error, records, waiting, problems, reload },
+    ...{ thumbnail: thumbnail.image, isStarting, isMoving, error, records, waiting, problems, reload },
     isOnOtherChannel: ({ account }) => jobs.account() !== undefined && account.id !== jobs.account()?.profile.id,
-    async chooseThumbnail() {
-      const image = await main.invoke("publish:pick-thumbnail", id).catch(() => null)
-      if (image) change({ thumbnail: image })
-    },
-    async keepFrame(take) {
-      try {
-        const frame = take()
-        if (frame) change({ thumbnail: await main.invoke("publish:save-frame", id, frame.name, frame.image) })
-      } catch (failure) {
-        setError(`Could not save the frame: ${errText(failure)}`)
-      }
-    },
+    chooseThumbnail: thumbnail.choose,
+    keepFrame: thumbnail.keepFrame,
     shows({ field, level }) {
       if (level === "warning" || field === "file" || field === "thumbnail" || isAttempted() || touched().has(field))
         return true
