@@ -13,7 +13,7 @@ import { errorText } from "./error-text"
 import type { PathAliases } from "./path-aliases"
 import { isInPackage, isWithinReach, type Reach, requireOrdinary } from "./reach"
 import { changeInerts } from "./source/change-inerts"
-import { changeNumbers } from "./source/change-numbers"
+import { changeNumbers, changeNumbersAround } from "./source/change-numbers"
 import type { ElementViews } from "./source/mark-elements"
 import { stampSource } from "./source/stamp"
 import { type Module, transform } from "./source/transform"
@@ -256,7 +256,7 @@ class ProjectBundler {
 
 /** What a module becomes with this text in place of its own, where that takes no look at the whole of it. */
 function changed(module: Module, text: string, file: string): Module | undefined {
-  return changeInerts(module, text, file) ?? changeNumbers(module, text)
+  return changeInerts(module, text, file) ?? changeNumbers(module, text) ?? changeNumbersAround(module, text, file)
 }
 
 function hasElements(text: string, path: string): boolean {

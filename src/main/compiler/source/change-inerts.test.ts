@@ -44,7 +44,7 @@ test.each([
   // The next change builds upon the first.
   for (const next of [text, text.replace("f.wav", "another.wav")]) {
     module = changeInerts(module!, next, "film.tsx")
-    const { ids: _, map: __, ...expected } = compiled(next)
+    const { map: _, ...expected } = compiled(next)
     expect(module).toMatchObject(expected)
   }
 })

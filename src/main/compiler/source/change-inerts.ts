@@ -39,6 +39,8 @@ export function changeInerts(module: Module, text: string, file: string): Module
   if (now.edges.some((edge, i) => edge === "JSXText" && before.edges[i] !== edge)) return undefined
   if (now.ids.some((id) => module.ids.has(id) && !before.ids.includes(id))) return undefined
 
+  // One that a loop writes as well is still there.
+  const gone = before.ids.filter((id) => !text.includes(`"${id}"`) && !text.includes(`'${id}'`))
   const inerts = new Map(Array.from(module.inerts, ([at, run]) => [at, exchanged(run, siblings, now.inerts, by)]))
   const codes = module.values.codes.with(at, codeOf(inerts.get(at)!))
   const views = Object.entries(module.views).filter(([address]) => !Object.hasOwn(before.views, address))
@@ -47,7 +49,7 @@ export function changeInerts(module: Module, text: string, file: string): Module
     source: text,
     inerts,
     props: new Map(Array.from(module.props, ([at, written]) => [at, movedBehind(written, end, by)])),
-    ids: new Set([...module.ids, ...now.ids]),
+    ids: new Set([...module.ids].filter((id) => !gone.includes(id)).concat(now.ids)),
     values: { ...module.values, codes },
     views: { ...Object.fromEntries(views), ...now.views },
   }

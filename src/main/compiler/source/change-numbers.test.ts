@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { SourceTree } from "../../edit/source/tree"
 import { changeInerts } from "./change-inerts"
-import { changeNumbers } from "./change-numbers"
+import { changeNumbers, changeNumbersAround } from "./change-numbers"
 import { transform } from "./transform"
 
 const REEL = `import { useTicker } from "@pelmor/jsx"
@@ -45,4 +45,33 @@ test.each([
   ["an element more", "<Card", `<rect id="f" /><Card`],
 ])("%s has the whole source read", (_what, from, to) => {
   expect(changeNumbers(compiled(REEL), REEL.replace(from, to))).toBeUndefined()
+})
+
+const clip = (i: number, id = "") =>
+  `\n    <video id="c${i}${id}" src="a.mp4" start={${i}} end={${i + 1}}><blur id="b${i}${id}" radius={2} /></video>`
+const LONG = `export default () => (
+  <scene id="main">${Array.from({ length: 40 }, (_, i) => clip(i)).join("")}
+    <rect id="last" x={Math.random()} start={40} />
+  </scene>
+)
+`
+
+test.each([
+  ["is taken out", clip(7), ""],
+  ["is taken out with the next", clip(7) + clip(8), ""],
+  ["comes in", clip(7), `\n    <audio id="new" src="b.wav" start={6} />${clip(7)}`],
+  ["comes in again as it was", clip(7), clip(7) + clip(7, "-2")],
+  ["is another one", clip(7), `<rect id="r" x={1} />`],
+  ["loses what is in it", `<blur id="b7" radius={2} />`, ""],
+])("of a ripple for which a clip %s, that clip and the numbers are read", (_what, from, to) => {
+  let module = compiled(LONG)
+  const rippled = LONG.replace(from, to).replace(
+    /(start|end)=\{(\d+)\}/g,
+    (_, name, at) => `${name}={${+at < 7 ? at : +at + 104.5}}`,
+  )
+  for (const next of [rippled, LONG]) {
+    module = changeNumbersAround(module, next, "reel.tsx")!
+    const { map: _, ...expected } = compiled(next)
+    expect(module).toMatchObject(expected)
+  }
 })

@@ -2,6 +2,7 @@
 // elements: only those are read.
 
 import type { Stretch } from "../../edit/source/tree"
+import { changeInerts } from "./change-inerts"
 import { codeOf, type WrittenInert, writtenElement } from "./inerts"
 import type { Module } from "./transform"
 
@@ -11,6 +12,8 @@ interface Found extends Stretch {
 }
 
 const NUMBER = /-?(0|[1-9]\d*)(\.\d+)?/y
+const LAST_NUMBER = /-?(0|[1-9]\d*)(\.\d+)?$/
+const LONGEST_NUMBER = 30
 
 /** What a module becomes with this text in place of its own; nothing where more has changed than such numbers. */
 export function changeNumbers(module: Module, text: string): Module | undefined {
@@ -37,16 +40,57 @@ export function changeNumbers(module: Module, text: string): Module | undefined 
   return { ...module, source: text, inerts, props, values: { ...module.values, codes } }
 }
 
-/** Reads the numbers of a module in a text that is else the same. */
-function numbersIn(text: string, { source, inerts, props }: Module) {
+/**
+ * What a module becomes where a few inert elements are others, too: a ripple takes something out or puts something in.
+ * Nothing where more has changed.
+ */
+export function changeNumbersAround(module: Module, text: string, file: string): Module | undefined {
+  const { start, end, now } = changeAmongNumbers(text, module)
+  const isAmongInerts = [...module.inerts.values()].some((run) => run[0]!.start < start && run.at(-1)!.end > end)
+  if (!isAmongInerts) return undefined
+  const between = text.slice(0, now.start) + module.source.slice(start, end) + text.slice(now.end)
+  const renewed = changeNumbers(module, between)
+  return renewed && changeInerts(renewed, text, file)
+}
+
+/** The one stretch of a source outside of which a text differs in nothing but numbers, and where that is `now`. */
+function changeAmongNumbers(text: string, module: Module): Stretch & { now: Stretch } {
+  const { source } = module
+  const places = placesIn(module)
+  let [start, startNow] = [0, 0]
+  for (const place of places) {
+    NUMBER.lastIndex = startNow + place.start - start
+    if (!text.startsWith(source.slice(start, place.start), startNow) || !NUMBER.test(text)) break
+    start = place.end
+    startNow = NUMBER.lastIndex
+  }
+  let [end, endNow] = [source.length, text.length]
+  for (const place of places.toReversed()) {
+    const behind = endNow - (end - place.end)
+    if (place.start < start || behind <= startNow || !text.endsWith(source.slice(place.end, end), endNow)) break
+    const written = LAST_NUMBER.exec(text.slice(Math.max(startNow, behind - LONGEST_NUMBER), behind))?.[0]
+    if (written === undefined) break
+    end = place.start
+    endNow = behind - written.length
+  }
+  return { start, end, now: { start: startNow, end: endNow } }
+}
+
+/** Where a module has its numbers. */
+function placesIn({ inerts, props }: Module): Stretch[] {
   const places = [...props.values()].flatMap(({ numbers }) => numbers)
   for (const run of inerts.values()) for (const inert of run) places.push(...numbersOf(inert))
-  places.sort((a, b) => a.start - b.start)
+  return places.sort((a, b) => a.start - b.start)
+}
+
+/** Reads the numbers of a module in a text that is else the same. */
+function numbersIn(text: string, module: Module) {
+  const { source } = module
   const found = new Map<number, Found>()
   /** Where numbers end that are longer or shorter now, and how much later all behind them stands. */
   const shifts: { end: number; by: number }[] = []
   let [at, now] = [0, 0]
-  for (const { start, end } of places) {
+  for (const { start, end } of placesIn(module)) {
     if (!text.startsWith(source.slice(at, start), now)) return undefined
     now += start - at
     NUMBER.lastIndex = now
