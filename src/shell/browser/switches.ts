@@ -12,6 +12,8 @@ const QUIET = [
   "--disable-extensions",
   "--disable-sync",
   "--disable-breakpad",
+  // A long film makes thousands of elements at once: to look for garbage among them takes longer than to make them.
+  "--js-flags=--min-semi-space-size=16",
   "--disable-features=Translate,MediaRouter,BackForwardCache",
   // Our secrets lie elsewhere: without these the browser would ask the user to unlock the system's keyring.
   "--password-store=basic",

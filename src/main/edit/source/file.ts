@@ -93,10 +93,10 @@ export class SourceFile {
   flush(): void {
     if (!this.current) return
     const { pending } = this.current
-    const tags = pending.changedTags()
-    if (tags === undefined) this.change(pending.splices())
+    const markup = pending.changedMarkup()
+    if (markup === undefined) this.change(pending.splices())
     else if (!pending.isEmpty) {
-      if (tags) this.parse(() => parseFile(`<>${tags}</>`, this.path))
+      if (markup) this.parse(() => parseFile(`<>${markup}</>`, this.path))
       this.replace(pending.splices())
     }
   }

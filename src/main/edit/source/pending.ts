@@ -139,15 +139,20 @@ export class PendingChanges {
   }
 
   /**
-   * The changed elements without what is in them, when nothing but props changes. If these parse by themselves, they
-   * parse in their places too; those that only got other numbers do so in any case.
+   * The changed elements without what is in them, and those that come in, when nothing else changes but that some leave
+   * their siblings. If these parse by themselves, they parse in their places too; those that only got other numbers do so
+   * in any case.
    */
-  changedTags(): string | undefined {
-    if (this.leaving.size > 0 || this.added.length > 0) return undefined
-    return this.staying()
+  changedMarkup(): string | undefined {
+    const newcomers = new Set(Array.from(this.newcomers.values(), ({ splice }) => splice))
+    const isAmongSiblings =
+      [...this.leaving].every(({ up }) => isMarkup(up!.node)) &&
+      this.added.every((splice) => splice.start === splice.end && newcomers.has(splice))
+    if (!isAmongSiblings) return undefined
+    const tags = this.staying()
       .filter(([, changes]) => !changes.every(isNumber))
       .map(([{ node }, changes]) => tagText(this.tree.text, node as t.JSXElement, changes))
-      .join("")
+    return [...tags, ...this.added.map(({ text }) => text)].join("")
   }
 
   private staying() {
