@@ -41,7 +41,7 @@ export function FileForm(props: { project: EditorProject; form: ExportForm }) {
         />
         <Show when={!audioOnly(filled().format)}>
           <VideoSettings
-            project={project}
+            picture={project.picture}
             scene={scene()}
             filled={filled()}
             capabilities={presets.capabilities()}

@@ -7,7 +7,7 @@ import {
   QUALITIES,
 } from "../../../../shared/export/settings"
 import { clamp } from "../../../../shared/numbers"
-import type { EditorProject } from "../../project/editor-project"
+import type { Picture } from "../../project/picture/picture"
 import { Button } from "../../ui/buttons/button"
 import { Checkbox } from "../../ui/fields/checkbox"
 import { readNumber } from "../../ui/fields/number"
@@ -33,7 +33,7 @@ import { Choice, named } from "./choice"
 import { Hint, Pair, Setting, SettingGroup } from "./setting"
 
 interface VideoSettingsProps {
-  project: EditorProject
+  picture: Picture
   scene: SceneFacts
   filled: Normalized
   capabilities: Capabilities | null
@@ -48,8 +48,8 @@ export function VideoSettings(props: VideoSettingsProps) {
   const codecs = () => named(videoCodecsFor(props.filled.format, props.capabilities), CODEC_LABELS)
 
   const advice = () => {
-    const scene = props.project.picture.scene()
-    return scene && rateAdvice(video().fps ?? props.scene.fps, props.project.picture.sceneRateOf(scene).footage)
+    const scene = props.picture.scene()
+    return scene && rateAdvice(video().fps ?? props.scene.fps, props.picture.sceneRateOf(scene).footage)
   }
 
   function pickResolution(value: string): void {
