@@ -57,7 +57,7 @@ const targets = [
     ...page,
     format: "esm",
     splitting: true,
-    entryPoints: ["src/renderer/index.tsx"],
+    entryPoints: ["src/renderer/first.ts", "src/renderer/index.tsx"],
     outdir: `${out}/renderer`,
     metafile: true,
     plugins: [...page.plugins, pageFile(`${out}/renderer`)],
@@ -102,7 +102,7 @@ const targets = [
   },
 ]
 
-/** The packages of the app's own fonts, each with the faces that src/renderer/fonts/bundled.ts names. */
+/** The packages of the app's own fonts, each with the faces that src/shared/bundled-fonts.ts names. */
 const fonts = {
   "@fontsource-variable/inter": /-wght-/,
   "@fontsource-variable/montserrat": /-wght-/,

@@ -1,22 +1,27 @@
-import type { RealmFont } from "../runtime/patch/messages"
-
-/** The default family and those of the caption presets: a composition may measure text as it renders. */
-const EAGER_FONTS: readonly string[] = ["Inter", "Montserrat", "Figtree", "The Bold Font"]
+import { BUNDLED_FONTS, namedFonts } from "../shared/bundled-fonts"
 
 const FONT_WAIT_MS = 3000
+/** By then a project that was waiting for the realm is on show. */
+const SPARE_MS = 400
+
+const faces = new Map(
+  BUNDLED_FONTS.map(({ family, faces }) => [
+    family,
+    faces.map(({ src, weight, style }) => new FontFace(family, `url("${src}")`, { weight, style })),
+  ]),
+)
 
 /** Gives the page the app's fonts, for text that a project draws on its own canvases. */
-export async function loadFonts(fonts: readonly RealmFont[]): Promise<void> {
-  if (typeof FontFace === "undefined" || typeof document === "undefined") return
-  const eager: Promise<unknown>[] = []
-  for (const { family, source, weight, style } of fonts) {
-    try {
-      const face = new FontFace(family, source, { weight, style })
-      document.fonts.add(face)
-      if (EAGER_FONTS.includes(family)) eager.push(face.load().catch(() => {}))
-    } catch {
-      // A face that the page refuses: its text falls back to another font.
-    }
-  }
-  await Promise.race([Promise.all(eager), new Promise((late) => setTimeout(late, FONT_WAIT_MS))])
+export function offerFonts(): void {
+  for (const face of [...faces.values()].flat()) document.fonts.add(face)
+  setTimeout(load, SPARE_MS, [...faces.keys()])
+}
+
+/** Waits for the fonts that a project names: it may measure text as it renders. */
+export async function loadNamedFonts(code: string): Promise<void> {
+  await Promise.race([load(namedFonts(code)), new Promise((late) => setTimeout(late, FONT_WAIT_MS))])
+}
+
+async function load(families: string[]): Promise<void> {
+  await Promise.all(families.flatMap((family) => faces.get(family)!.map((face) => face.load().catch(() => {}))))
 }

@@ -10,8 +10,7 @@ import { scrubPatch } from "../runtime/patch/scrub"
 import { syncSurfaceSize } from "../runtime/scene/surface"
 import { World } from "../runtime/scene/world"
 import { evaluate } from "./evaluate"
-import { loadFonts } from "./fonts"
-import { rehearse } from "./rehearse"
+import { loadNamedFonts } from "./fonts"
 
 /** Held work may hold further work; after so many rounds the host hears that some is pending. */
 const HOLD_PASSES = 3
@@ -41,8 +40,6 @@ class Composition {
 
   #handle(message: ToRealm | undefined): Promise<void> | void {
     switch (message?.type) {
-      case "fonts":
-        return this.#prepare(message)
       case "init":
         return this.#init(message)
       case "state":
@@ -62,14 +59,9 @@ class Composition {
     })
   }
 
-  #prepare({ fonts }: Message<"fonts">): Promise<void> {
-    const loaded = loadFonts(fonts)
-    rehearse()
-    return loaded
-  }
-
   async #init({ id, code, state, holding }: Message<"init">): Promise<void> {
     if (this.#host) return this.#flush({ id, error: "This composition is already running." })
+    await loadNamedFonts(code)
     const world = new World()
     const host = createHost(world, Object.entries(state.inspect ?? {}))
     host.holding = Boolean(holding)

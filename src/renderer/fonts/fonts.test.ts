@@ -1,7 +1,7 @@
 import { readdirSync } from "node:fs"
 import { expect, test } from "vitest"
 import { CAPTION_FAMILIES } from "../../runtime/captions/presets"
-import { BUNDLED_FONTS } from "./bundled"
+import { BUNDLED_FONTS, namedFonts } from "../../shared/bundled-fonts"
 import { installedFamilies } from "./local"
 
 test("faces become families whose variants text can choose", () => {
@@ -30,8 +30,16 @@ test("faces become families whose variants text can choose", () => {
 })
 
 test("the built app has the file of each of its faces", () => {
-  const needed = BUNDLED_FONTS.flatMap(({ faces }) => faces.map(({ src }) => /assets\/([^"]+)/.exec(src)![1]))
+  const needed = BUNDLED_FONTS.flatMap(({ faces }) => faces.map(({ src }) => src.replace("assets/", "")))
   expect(needed.sort()).toEqual(readdirSync("dist/renderer/assets").filter((file) => file.endsWith(".woff2")))
+})
+
+test.each([
+  [`context.font = "40px Inter"`, ["Inter"]],
+  [`setProp(text, "fontFamily", "montserrat, 'The Bold Font'")`, ["Montserrat", "The Bold Font"]],
+  ["setInterval(interpolate)", []],
+])("%s names %j", (code, families) => {
+  expect(namedFonts(code)).toEqual(families)
 })
 
 test("captions look the same on every machine", () => {

@@ -1,6 +1,12 @@
 // Makes the app's own fonts ready to draw with. Those of the system need no loading: a page names them and draws.
 import { CAPTION_PRESETS, presetName } from "../../runtime/captions/presets"
-import { BUNDLED_FONTS, type BundledFamily } from "./bundled"
+import type { SceneNode } from "../../runtime/scene/node"
+import { BUNDLED_FONTS, type BundledFamily, namedFonts } from "../../shared/bundled-fonts"
+
+/** From here on each font loads when something is set in it. The page hears when it has, and draws again. */
+export function offerBundledFonts(): void {
+  BUNDLED_FONTS.forEach(facesOf)
+}
 
 /** Resolves when text in any of the app's fonts draws as it should. */
 export async function loadBundledFonts(): Promise<void> {
@@ -13,24 +19,41 @@ export async function loadFamily(fontFamily: string): Promise<void> {
   await Promise.all(BUNDLED_FONTS.filter(({ family }) => names.includes(family.toLowerCase())).map(load))
 }
 
+/** Has the fonts that a project's code names there by the time that it draws. */
+export function loadNamedFonts(code: string): void {
+  for (const family of namedFonts(code)) void loadFamily(family)
+}
+
+/** What an element sets its words in, as it may write it. */
+export function familiesOf({ tag, props: { fontFamily, preset } }: SceneNode): string[] {
+  const named = typeof fontFamily === "string" ? [fontFamily] : []
+  return tag === "captions" ? [...named, captionFamily(preset)] : named
+}
+
 /** The family that captions of the preset draw with unless they name another. */
-export function captionFamily(preset: unknown): string {
+function captionFamily(preset: unknown): string {
   return CAPTION_PRESETS[presetName({ preset })].font.fontFamily
 }
 
+const known = new Map<BundledFamily, FontFace[]>()
 const loading = new Map<BundledFamily, Promise<unknown>>()
 
+function facesOf(bundled: BundledFamily): FontFace[] {
+  const faces =
+    known.get(bundled) ??
+    bundled.faces.map(({ src, weight, style }) => new FontFace(bundled.family, `url("${src}")`, { weight, style }))
+  for (const face of known.has(bundled) ? [] : faces) document.fonts.add(face)
+  known.set(bundled, faces)
+  return faces
+}
+
 function load(bundled: BundledFamily): Promise<unknown> {
-  const known = loading.get(bundled)
-  if (known) return known
-  const loaded = Promise.all(
-    bundled.faces.map(async ({ src, weight, style }) => {
-      const face = new FontFace(bundled.family, src, { weight, style })
-      // Added before it has loaded, so that the page hears when it has and draws again.
-      document.fonts.add(face)
-      await face.load().catch(() => console.warn(`A font of the app is missing, so text in it looks different: ${src}`))
-    }),
-  )
+  const loaded =
+    loading.get(bundled) ?? Promise.all(facesOf(bundled).map((face) => face.load().catch(() => missing(face))))
   loading.set(bundled, loaded)
   return loaded
+}
+
+function missing({ family, weight, style }: FontFace): void {
+  console.warn(`A font of the app is missing, so text in it looks different: ${family} ${weight} ${style}`)
 }

@@ -20,6 +20,9 @@ const INIT_MS = 60_000
 const SYNC_MS = 30_000
 /** By then what has just run is on screen, and the start of the next realm holds nothing up. */
 const SHOWN_MS = 50
+/** A page's first film still has all its pictures to load. */
+const FIRST_SHOWN_MS = 500
+let isFirst = true
 /** By then an export's encoder has written the last of what it got. */
 const WRITTEN_MS = 250
 /** Held work is bounded at 30 s in the realm, for up to three rounds. */
@@ -133,7 +136,8 @@ export class Mount<Media extends MountMedia = MountMedia> {
     try {
       await this.#call({ type: "init", code, state: this.host.snapshot(), holding }, INIT_MS)
     } finally {
-      if (!this.#isLong) setTimeout(prepareRealm, SHOWN_MS)
+      if (!this.#isLong) setTimeout(prepareRealm, isFirst ? FIRST_SHOWN_MS : SHOWN_MS)
+      isFirst = false
     }
     this.#requireLengths()
   }

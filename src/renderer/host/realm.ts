@@ -1,9 +1,7 @@
 // The sandboxed frame in which a project's code runs.
 
-import type { ToRealm } from "../../runtime/patch/messages"
 import { SANDBOX_FLAGS, SANDBOX_URL } from "../../shared/sandbox"
 import { productAddress } from "./bridge"
-import { realmFonts } from "./realm-fonts"
 
 const LOAD_MS = 30_000
 
@@ -56,7 +54,6 @@ async function startRealm(): Promise<Realm> {
 
   const { port1: port, port2 } = new MessageChannel()
   frame.contentWindow?.postMessage({ type: "pelmor-connect" }, "*", [port2])
-  port.postMessage({ type: "fonts", fonts: realmFonts() } satisfies ToRealm)
   return watch(frame, port)
 }
 

@@ -2,8 +2,6 @@
 // exactly one patch back with the same `id`.
 
 export type ToRealm =
-  /** Comes first, while the project may still compile: a realm starts ahead of its need. */
-  | { type: "fonts"; fonts: RealmFont[] }
   | {
       type: "init"
       id: number
@@ -35,14 +33,6 @@ export interface RealmState {
   /** Output pixels per scene pixel. */
   resolution?: number
   inspect?: Record<string, unknown>
-}
-
-export interface RealmFont {
-  family: string
-  /** A list of `url(...)`, as in a font-face rule. */
-  source: string
-  weight: string
-  style: string
 }
 
 export type SurfaceBox = [uid: number, width: number, height: number]

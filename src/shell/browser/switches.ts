@@ -14,7 +14,8 @@ const QUIET = [
   "--disable-breakpad",
   // A long film makes thousands of elements at once: to look for garbage among them takes longer than to make them.
   "--js-flags=--min-semi-space-size=16",
-  "--disable-features=Translate,MediaRouter,BackForwardCache",
+  // With the last of them it would compile the app's scripts at each start, and leave unused what it has kept of them.
+  "--disable-features=Translate,MediaRouter,BackForwardCache,BackgroundResourceFetch",
   // Our secrets lie elsewhere: without these the browser would ask the user to unlock the system's keyring.
   "--password-store=basic",
   "--use-mock-keychain",

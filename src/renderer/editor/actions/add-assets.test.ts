@@ -3,8 +3,6 @@ import type { Asset } from "../../../shared/media/library"
 import { scene, settled, type TestProject, testProject } from "../project/test-project"
 import { addAsset, addAssets } from "./add-assets"
 
-vi.mock("../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
-
 const file = (path: string, kind: Asset["kind"], probed: Asset["probed"]): Asset => ({
   ...{ id: path, path, source: `/${path}`, kind, probed },
 })

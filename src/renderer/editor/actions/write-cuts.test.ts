@@ -6,8 +6,6 @@ import { scene, settled, type TestProject, testProject } from "../project/test-p
 import { toast } from "../ui/toast"
 import { writeCuts } from "./write-cuts"
 
-vi.mock("../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
-
 const TITLE = "index.tsx:title"
 const title = { key: TITLE, source: TITLE, lanes: ["V2"], origin: 0, scale: 1 } as unknown as Timed
 const plan: Plan = { edits: [], delta: 0, cuts: [{ clip: title, at: 4, to: 3, headEnd: 3 }], note: "A1 stayed put." }

@@ -10,7 +10,6 @@ import type { PreviewMount } from "./picture/picture"
 import { scene, settled, type TestProject, testDisplay, testProject } from "./test-project"
 
 // Every picture is there at once.
-vi.mock("./picture/complete-picture", () => ({ completePicture: async () => {} }))
 
 const title = () => node("text", { __source: "index.tsx:title", end: 10 })
 const box = () => node("rect", { __source: "index.tsx:box", start: 2, end: 4 })

@@ -10,6 +10,9 @@ import type { Main } from "./main"
 import type { OpenMount, ProjectBuild } from "./picture/build"
 import type { PreviewMount } from "./picture/picture"
 
+// To draw takes a browser.
+vi.mock("./picture/complete-picture", () => ({ completePicture: async () => {} }))
+
 export interface TestProject {
   project: EditorProject
   /** What the main process was asked, by channel; a test can say what it answers. */

@@ -1,8 +1,7 @@
 import { createEffect, For, on, onCleanup, onMount, Show } from "solid-js"
 import { Dynamic, render } from "solid-js/web"
-import { loadBundledFonts } from "../../fonts/load"
+import { offerBundledFonts } from "../../fonts/load"
 import { bridge } from "../../host/bridge"
-import { prepareRealm } from "../../host/realm"
 import { currentProject } from "../commands/command"
 import { installBrowserKeys } from "../commands/keys/browser-keys"
 import { installGlobalKeys } from "../commands/keys/keymap"
@@ -40,8 +39,7 @@ import {
 
 /** The page that people work in. */
 export function startEditor(root: HTMLElement): void {
-  void loadBundledFonts()
-  prepareRealm()
+  offerBundledFonts()
   offerRooms(ROOMS)
   restoreLayout()
   bridge.on("app:show-project", (id) => void openProject(id))

@@ -1,7 +1,7 @@
 // Finds the fonts that an animation's texts name but its file doesn't bring.
 
+import { BUNDLED_FONTS } from "../../../shared/bundled-fonts"
 import type { LottieFont } from "../../../shared/media/lottie"
-import { BUNDLED_FONTS } from "../../fonts/bundled"
 
 /** What the browser tells of an installed face; `blob` gives its file. */
 interface InstalledFont {
@@ -25,8 +25,7 @@ async function bundledFont({ family, style }: LottieFont): Promise<ArrayBuffer |
   const slant = isSlanted(style) ? "italic" : "normal"
   // The player takes one file for each font, so of the alphabets it gets the last, which is Latin.
   const face = bundled?.faces.findLast((known) => known.style === slant) ?? bundled?.faces.at(-1)
-  const file = face && /"(.+?)"/.exec(face.src)?.[1]
-  const answer = file ? await fetch(file) : undefined
+  const answer = face && (await fetch(face.src))
   return answer?.ok ? answer.arrayBuffer() : undefined
 }
 

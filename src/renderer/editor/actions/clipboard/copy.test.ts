@@ -11,7 +11,6 @@ import { copy, cut } from "./copy"
 import { duplicate } from "./duplicate"
 import { paste } from "./paste"
 
-vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
 vi.stubGlobal("navigator", { clipboard: { writeText: async () => {} } })
 
 test("a clip that is cut takes the captions along that follow it", async () => {

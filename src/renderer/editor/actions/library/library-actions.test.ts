@@ -10,8 +10,6 @@ import { offlineTargets, relinkSelected } from "./relink"
 import { clearSelected } from "./remove-files"
 import { rename } from "./rename"
 
-vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
-
 const file = (path: string, facts: Partial<Asset> = {}): Asset => ({
   ...{ id: path, path, source: `/card/${path}`, kind: "video", ...facts },
 })

@@ -1,9 +1,7 @@
-import { expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
 import { scene, settled, testProject } from "../../project/test-project"
 import { deletePicked } from "./delete"
-
-vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
 
 test("what could not be deleted stays selected", async () => {
   const { project, asked } = testProject(() => scene({}, node("rect", { end: 4, __source: "index.tsx:box" })))

@@ -4,8 +4,6 @@ import { scene, settled, testProject } from "../../project/test-project"
 import { toast } from "../../ui/toast"
 import { ungroup } from "./group"
 
-vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
-
 test("a group that is all a component draws stays as it is, and what is in it keeps its times", async () => {
   const { project, asked } = testProject(() => {
     const group = (id: string) =>

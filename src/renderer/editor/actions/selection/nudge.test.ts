@@ -1,9 +1,7 @@
-import { expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
 import { scene, settled, testProject } from "../../project/test-project"
 import { nudge } from "./nudge"
-
-vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
 
 test.each([
   ["a box", "rect", { x: 40.4 }, { x: 50 }],

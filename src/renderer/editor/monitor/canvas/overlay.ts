@@ -32,18 +32,17 @@ interface Mark {
 }
 
 export class Overlay {
-  readonly #colors: OverlayColors
+  /** Read with the first draw: to ask for them as the window is built would have it styled twice. */
+  #colors: OverlayColors | undefined
   #shown = ""
 
-  constructor(private readonly canvas: HTMLCanvasElement) {
-    const style = getComputedStyle(canvas)
-    this.#colors = { accent: style.getPropertyValue("--accent"), line: style.getPropertyValue("--line-strong") }
-  }
+  constructor(private readonly canvas: HTMLCanvasElement) {}
 
   /** A film that plays draws thirty pictures a second, and mostly moves nothing of this. `typed` is the text being written. */
   draw(room: Size, monitor: ProgramMonitor, typed: string | undefined): void {
     const { scene } = monitor.drawn()
     const safe = scene && monitorView("program").safeMargins ? boundsOf(scene) : undefined
+    this.#colors ??= colorsOf(this.canvas)
     const marks = marksOn(monitor, room, this.#colors, typed)
     const shown = JSON.stringify([room, devicePixelRatio, safe, marks])
     if (shown === this.#shown) return
@@ -52,6 +51,11 @@ export class Overlay {
     if (safe) drawSafeMargins(ctx, safe.x, safe.y, safe.width, safe.height, 1)
     for (const mark of marks) drawMark(ctx, mark)
   }
+}
+
+function colorsOf(canvas: HTMLCanvasElement): OverlayColors {
+  const style = getComputedStyle(canvas)
+  return { accent: style.getPropertyValue("--accent"), line: style.getPropertyValue("--line-strong") }
 }
 
 function drawMark(ctx: CanvasRenderingContext2D, { points, isOpen, color, width, alpha = 1, isDashed, fill }: Mark) {

@@ -8,8 +8,6 @@ import type { Player } from "./players/player"
 import { assetItem, type SourceItem } from "./source-item"
 import { sourceActive, sourceOf } from "./source-monitor"
 
-vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
-
 let opened: TestProject
 let frame: (ms?: number) => void
 const take = (name: string): SourceItem => assetItem({ kind: "video", path: `${name}.mp4` })!

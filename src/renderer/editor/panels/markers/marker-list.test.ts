@@ -1,10 +1,8 @@
 import { createRoot } from "solid-js"
-import { expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
 import { scene, settled, testProject } from "../../project/test-project"
 import { markerListOf } from "./marker-list"
-
-vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
 
 const COLORS = ["Red", "Green", "#123456", "Red"]
 

@@ -14,8 +14,8 @@ export interface ClipEdits {
 
 type ClipGesture = Pick<Gesture, "change" | "commit" | "cancel">
 
-export function createClipEdits({ isLocked }: Pick<TimelineLink, "isLocked">, begin: () => Gesture): ClipEdits {
-  const beginOn = (clip: SceneNode) => (isLocked(clip) ? refused() : begin())
+export function createClipEdits(timeline: Pick<TimelineLink, "isLocked">, begin: () => Gesture): ClipEdits {
+  const beginOn = (clip: SceneNode) => (timeline.isLocked(clip) ? refused() : begin())
   return {
     beginOn,
     writeTo(clip, edits, label) {

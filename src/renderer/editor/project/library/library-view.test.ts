@@ -4,8 +4,6 @@ import { setProjectScope } from "../../layout/shell"
 import { setToast, toast } from "../../ui/toast"
 import { scene, settled, type TestProject, testProject } from "../test-project"
 
-vi.mock("../picture/complete-picture", () => ({ completePicture: async () => {} }))
-
 const listing = (away: readonly string[], paths = ["in/a.mp4", "b.mp4"]): Library => ({
   folders: [],
   bins: [{ id: "day", name: "Day 1" }],

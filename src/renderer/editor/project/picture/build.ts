@@ -1,6 +1,7 @@
 import { type Accessor, batch, createSignal } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { InspectControl } from "../../../../shared/source/inspect-control"
+import { loadNamedFonts } from "../../../fonts/load"
 import type { CompileInfo } from "../../../host/mount"
 import type { RemoteHost } from "../../../host/remote-host"
 import { errText, notify, setToast } from "../../ui/toast"
@@ -98,12 +99,13 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     latest = next
     // What follows the clock comes up as it is now, not as it was at 0.
     next.host.setTime(playhead.time())
+    loadNamedFonts(build.code)
     try {
       await next.run(build)
       const last = picture.mount()
       if (last) next.media.follow(last.media, last.world.root, next.world.root)
-      const scene = last && sceneOnShow(next)
-      if (scene) await completePicture(next, scene, playhead.time)
+      const scene = sceneOnShow(next)
+      if (scene) await completePicture(next, scene, playhead.time, !last)
     } catch (error) {
       next.destroy()
       if (!isCurrent()) return

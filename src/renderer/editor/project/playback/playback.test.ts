@@ -3,8 +3,6 @@ import { node } from "../../../../runtime/scene/test-tree"
 import { scene, settled, type TestProject, testDisplay, testProject } from "../test-project"
 import { setLoop } from "./preferences"
 
-vi.mock("../picture/complete-picture", () => ({ completePicture: async () => {} }))
-
 /** The scene's length in its next build. */
 let length: number
 let opened: TestProject

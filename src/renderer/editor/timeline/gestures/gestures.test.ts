@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import { node } from "../../../../runtime/scene/test-tree"
 import type { Lane } from "../../lanes/tracks"
 import { scene, settled, testProject } from "../../project/test-project"
@@ -7,8 +7,6 @@ import { toolColumns } from "../tools/tools"
 import { hitAt } from "./hit"
 import { addKey } from "./pen"
 import { snapTimes } from "./snapping"
-
-vi.mock("../../project/picture/complete-picture", () => ({ completePicture: async () => {} }))
 
 test.each([
   ["a time that is near snaps", [10.1], { by: -0.1, line: 10 }],

@@ -7,7 +7,7 @@ import { type DrawnSize, drawnBox } from "../../../../runtime/draw/drawn-box"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
-import { captionFamily, loadFamily } from "../../../fonts/load"
+import { familiesOf, loadFamily } from "../../../fonts/load"
 import { cardKnown, runsOnProcessor } from "../../shaders/processor-grades"
 import type { Lotties } from "../lotties"
 import { isMaskFile, type Masks } from "../masks"
@@ -158,10 +158,5 @@ function prepareMasks(
 }
 
 function prepareWords({ transcripts }: ExactParts, node: SceneNode): Promise<unknown>[] {
-  const { fontFamily, preset } = node.props
-  const families = [fontFamily, node.tag === "captions" ? captionFamily(preset) : undefined]
-  return [
-    ...families.map((family) => (typeof family === "string" ? loadFamily(family) : undefined)),
-    node.tag === "captions" ? transcripts.settled(node) : undefined,
-  ].filter((work) => work !== undefined)
+  return [...familiesOf(node).map(loadFamily), ...(node.tag === "captions" ? [transcripts.settled(node)] : [])]
 }

@@ -1,11 +1,11 @@
-// The fonts that come with the app, so that a project looks the same on every machine. Its windows load them at
-// their start, and the realm gets the same faces.
+// The fonts that come with the app, so that a project looks the same on every machine. The app's pages and the realm have
+// the same faces.
 
 export type BundledFace = {
   style: "normal" | "italic"
   /** The weights that the face answers to, as a style sheet writes them. */
   weight: string
-  /** Where the file is, as a style sheet writes it. */
+  /** The address of the file, beside the page that loads it. */
   src: string
 }
 
@@ -40,6 +40,12 @@ export const BUNDLED_FONTS: readonly BundledFamily[] = [
   }),
 ]
 
+/** The families that a project's code names. */
+export function namedFonts(code: string): string[] {
+  const families = BUNDLED_FONTS.map(({ family }) => family)
+  return families.filter((family) => new RegExp(`\\b${family}\\b`, "i").test(code))
+}
+
 /**
  * Each alphabet has a file of its own. A character is looked for in the last face first, and that one also gives the
  * family its line height: so Latin, which holds the blank, must come last.
@@ -54,7 +60,7 @@ function bundled(
     alphabets.map((alphabet) => ({
       style,
       weight: "100 900",
-      src: `url("assets/${files.replace("*", alphabet)}-${style}.woff2") format("woff2")`,
+      src: `assets/${files.replace("*", alphabet)}-${style}.woff2`,
     })),
   )
   return { family, faces, weights, styles }

@@ -1,0 +1,4 @@
+// Runs before the rest of the page has loaded: what the open film needs starts meanwhile.
+import { prepareRealm } from "./host/realm"
+
+if (new URLSearchParams(location.search).get("role") === "editor") prepareRealm()
