@@ -61,24 +61,24 @@ export function applyOnto(
 
 /** Puts an effect on the clips that can have it, and says why others can't. */
 async function applyEffect(
-  project: EditorProject,
+  { timeline, picture, edits }: EditorProject,
   entry: EffectEntry,
   nodes: readonly SceneNode[],
   side?: FitContext["side"],
 ): Promise<EditResult | undefined> {
-  const { free, held } = splitLocked(nodes, project.timeline.isLocked)
+  const { free, held } = splitLocked(nodes, timeline.isLocked)
   const { loose } = splitClones(
     free.filter(({ keyed }) => !keyed),
-    project.timeline.view()?.tracks().keys,
+    timeline.view()?.tracks().keys,
   )
   // The parts of a cut clip share its effects.
   const clips = [...new Set(loose.map(wholeClip))]
-  const refusals = clips.map((clip) => refusal(entry, clip, fitting(project.picture, side)))
+  const refusals = clips.map((clip) => refusal(entry, clip, fitting(picture, side)))
   const why =
     held > 0 ? LOCK_HINT : loose.length < free.length ? LOOP_HINT : refusals.find((each) => each !== undefined)
   if (why !== undefined) notify(why, "error")
-  const edits = clips.filter((_, i) => refusals[i] === undefined).map((clip) => planEffect(entry, clip))
-  return edits.length > 0 ? project.edits.write(edits, undefined, effectLabel(entry, edits)) : undefined
+  const added = clips.filter((_, i) => refusals[i] === undefined).map((clip) => planEffect(entry, clip))
+  return added.length > 0 ? edits.write(added, undefined, effectLabel(entry, added)) : undefined
 }
 
 /** Why an effect that is held over the timeline can't be let go there. */

@@ -4,10 +4,10 @@ import { NOTE_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tag
 import type { EditorProject } from "../../project/editor-project"
 import { selectedLayers, unlocked } from "./selected"
 
-export async function arrange(project: EditorProject, toFront: boolean): Promise<void> {
-  const placed = selectedLayers(project.selection).filter(({ parent }) => parent?.source !== undefined)
-  const edits = planArrange(unlocked(project.timeline, placed), toFront)
-  await project.edits.write(edits, undefined, toFront ? "Bring to front" : "Send to back")
+export async function arrange({ selection, timeline, edits }: EditorProject, toFront: boolean): Promise<void> {
+  const placed = selectedLayers(selection).filter(({ parent }) => parent?.source !== undefined)
+  const moves = planArrange(unlocked(timeline, placed), toFront)
+  await edits.write(moves, undefined, toFront ? "Bring to front" : "Send to back")
 }
 
 /** Has the elements paint over everything beside them, or under it, in the order given. */

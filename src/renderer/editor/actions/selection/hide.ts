@@ -4,13 +4,13 @@ import type { Selection } from "../../project/selection/selection"
 import { selectedLayers, unlocked } from "./selected"
 
 /** Hides the selected elements, or shows them when all are hidden. */
-export async function toggleHidden(project: EditorProject): Promise<void> {
-  const nodes = unlocked(project.timeline, selectedLayers(project.selection))
+export async function toggleHidden({ selection, timeline, edits }: EditorProject): Promise<void> {
+  const nodes = unlocked(timeline, selectedLayers(selection))
   const isHiding = nodes.some(({ props }) => !props.hidden)
-  const edits = nodes.map(({ source, keyed }): SetEdit => {
+  const changes = nodes.map(({ source, keyed }): SetEdit => {
     return { kind: "set", source: source!, props: { hidden: isHiding || undefined }, keyed }
   })
-  await project.edits.write(edits, undefined, isHiding ? "Hide" : "Show")
+  await edits.write(changes, undefined, isHiding ? "Hide" : "Show")
 }
 
 /** Whether one of them is to be seen. */
