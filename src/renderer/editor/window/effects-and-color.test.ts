@@ -41,11 +41,12 @@ async function press(selector: string, options?: MouseClickOptions): Promise<voi
   const { x, y } = await placeOf(selector)
   await page.mouse.click(x, y, options)
 }
-/** Takes hold of an element and pulls it that far; `end` lets go. */
+/** Takes hold of an element and pulls it that far, though a new build comes on show meanwhile; `end` lets go. */
 async function pull(selector: string, dx: number, dy: number, end = () => page.mouse.up()): Promise<void> {
   const { x, y } = await placeOf(selector)
   await page.mouse.move(x, y)
   await page.mouse.down()
+  await page.evaluate(() => __pelmorEditor.project()!.build.remount())
   await page.mouse.move(x + dx / 2, y + dy / 2)
   await page.mouse.move(x + dx, y + dy)
   await end()

@@ -2,6 +2,7 @@ import type { SceneNode } from "../../../../runtime/scene/node"
 import { dragKeys } from "../../actions/keyframes/drag-keys"
 import { keyTime } from "../../lanes/keyframes/key-edits"
 import type { Clip } from "../../lanes/tracks"
+import { standing } from "../../project/edits/prop-edits"
 import type { Timeline } from "../timeline"
 import { mediaSpeed } from "../view/media-speed"
 
@@ -26,7 +27,9 @@ export function dragKey(
     secondsPerPx: () => speed / viewport.zoom(),
     hold: () => lanes.holdLanes().release,
     click() {
-      const at = project.picture.sceneTimeOfLocal(node, keyTime(key))
+      // A build that came after the press has put another node in the clip's place.
+      const clip = standing(project.picture, node) ?? node
+      const at = project.picture.sceneTimeOfLocal(clip, keyTime(key))
       if (at !== undefined) project.playback.setTime(at)
     },
   })

@@ -26,9 +26,10 @@ export function pressKey(panel: EffectControls, press: PointerEvent, key: SceneN
   const shown = panel.shown()
   if (press.shiftKey || !shown) return
   const { clip } = shown
+  // A build that comes after the press puts other nodes in the place of the clip and its keyframes.
+  const now = () => panel.shown() ?? shown
   const goThere = () => {
-    // A build that came meanwhile has put another node in the clip's place.
-    const time = project.picture.sceneTimeOfLocal(panel.shown()?.clip ?? clip, keyTime(key))
+    const time = project.picture.sceneTimeOfLocal(now().clip, keyTime(key))
     if (time !== undefined) project.playback.setTime(time)
   }
   if (project.timeline.isLocked(clip)) {
@@ -39,7 +40,7 @@ export function pressKey(panel: EffectControls, press: PointerEvent, key: SceneN
   const ends = { low: panel.localOf(0), high: panel.localOf(1) }
   dragKeys(project, press, {
     clip,
-    keys: () => selectedKeys(project.selection, shown),
+    keys: () => selectedKeys(project.selection, now()),
     secondsPerPx: () => (ends.high - ends.low) / panel.laneWidth(),
     room: ends,
     click: goThere,
