@@ -1,9 +1,13 @@
-// How often the app wakes the processor, and how much memory it holds, while nobody does anything: with a film, a chat and a
-// terminal that was typed in. It needs a display of its own, and Debian's xdotool for the hand on it.
+// How often the app wakes the processor, and how much memory it holds, while nobody does anything: with a film, a chat, a
+// terminal that was typed in, and an index of the footage in which something was looked up a minute ago. Its models are still
+// loaded then, here small ones in place of some 225 MB. It needs a display of its own, and Debian's xdotool for the hand on it.
 import { execFile } from "node:child_process"
+import { rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { promisify } from "node:util"
+import { installSmallModels, smallModels } from "../../src/main/models/small-models"
 import { makeSampleFilm } from "../../src/renderer/test-view/sample-film"
 import { median } from "../measure"
 import { memoryOf, wakeUps } from "../processes"
@@ -11,15 +15,20 @@ import { startApp } from "../running-app"
 import type { Wait } from "./wait"
 
 /** What opening a film brings about is over by then; a browser that starts tidies up for most of a minute. */
-const SETTLES_MS = 90_000
-const SECONDS = 5
-const ROUNDS = 8
+const SETTLES_MS = 70_000
+const SECONDS = 4
+const ROUNDS = 6
 
 const hand = async (...args: (string | number)[]) =>
   (await promisify(execFile)("xdotool", args.map(String))).stdout.trim().split("\n").at(-1)!
 
 export async function atRest(): Promise<Wait> {
+  const published = join(tmpdir(), `pelmor-bench-models-${process.pid}.json`)
+  await writeFile(published, JSON.stringify(smallModels("http://127.0.0.1:9").published))
+  process.env.PELMOR_MODELS = published
   const { client, home, pid, stop } = await startApp()
+  delete process.env.PELMOR_MODELS
+  await installSmallModels(join(home, "profile", "models"))
   const dir = join(home, "film")
   await makeSampleFilm(dir)
   await client.callTool({ name: "open", arguments: { dir, show: true } })
@@ -31,6 +40,10 @@ export async function atRest(): Promise<Wait> {
   await hand("mousemove", "--window", window, 1190, 50, "click", 1)
   await sleep(5000)
   await hand("type", "ls")
+  for (const [name, more] of Object.entries({ footage_index: {}, footage_search: { query: "a blue sky" } })) {
+    const { isError, content } = await client.callTool({ name, arguments: { projectId: "film", ...more } })
+    if (isError) throw new Error(JSON.stringify(content))
+  }
   await sleep(SETTLES_MS)
 
   const rates: number[] = []
@@ -43,8 +56,9 @@ export async function atRest(): Promise<Wait> {
   }
   const gigabytes = (await memoryOf(pid)) / 1e9
   await stop()
+  await rm(published)
   return {
-    what: "at rest with a film, a chat and a terminal",
+    what: "at rest with a film, a chat, a terminal and a footage index",
     reference: "a machine that does nothing else",
     measured: `${median(rates).toFixed(0)} wake-ups a second, ${gigabytes.toFixed(2)} GB`,
     asked: "20 wake-ups a second, 0.8 GB",
