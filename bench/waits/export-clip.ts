@@ -2,14 +2,18 @@
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import { exportCheck } from "../../src/main/export/export-scene"
 import { ffmpeg } from "../../src/main/media/ffmpeg"
 import { encoderAlone, exportFilm } from "../encoder-alone"
 import { startHiddenApp } from "../hidden-app"
-import { timed, usualRates } from "../measure"
+import { median, timed, usualRates } from "../measure"
 import type { Wait } from "./wait"
 
 const SECONDS = 15
 const ROUNDS = 5
+/** Before the first export, as somebody looks at its page, and before the encoder alone: both then begin with cold memory. */
+const RESTS_MS = 3000
 
 export async function exportClip(): Promise<Wait[]> {
   const folder = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
@@ -25,19 +29,28 @@ export async function exportClip(): Promise<Wait[]> {
   )
   const { app, stop } = await startHiddenApp(folder)
   const { id } = await app.services.projects.open(dir)
+  // What the Export page asks as it opens.
+  await exportCheck(app.services, id, "main")
+  await sleep(RESTS_MS)
   const firstMs = await timed(() => exportFilm(app, id))
   const alone = await encoderAlone(app, id, folder)
+  const rested: number[] = []
+  for (let round = 0; round < 3; round++) {
+    await sleep(RESTS_MS)
+    rested.push(await timed(alone.write))
+  }
   const [ours, theirs] = await usualRates(alone.frames, ROUNDS, [() => exportFilm(app, id), alone.write])
   await stop()
   await rm(folder, { recursive: true, force: true })
-  const row = (what: string, rate: number, asked: string) => ({
+  const row = (what: string, rate: number, reference: number, asked: string) => ({
     what,
-    reference: `${theirs.toFixed(0)} frames/s by ${alone.name} alone`,
-    measured: `${rate.toFixed(0)} frames/s, ${(rate / theirs).toFixed(2)}`,
+    reference: `${reference.toFixed(0)} frames/s by ${alone.name} alone`,
+    measured: `${rate.toFixed(0)} frames/s, ${(rate / reference).toFixed(2)}`,
     asked,
   })
+  const perSecond = (ms: number) => alone.frames / (ms / 1000)
   return [
-    row("the first export after a start, of one 1080p clip", alone.frames / (firstMs / 1000), "0.75"),
-    row("further ones", ours, "0.9"),
+    row("the first export after a start, of one 1080p clip", perSecond(firstMs), perSecond(median(rested)), "0.75"),
+    row("further ones", ours, theirs, "0.9"),
   ]
 }
