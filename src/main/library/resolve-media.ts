@@ -2,7 +2,14 @@ import { readdir, realpath, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { type AssetKind, type AssetProbe, assetProbe } from "../../shared/media/assets"
-import { heardPlace, heardTrack, type ProbeResult, type ProbeTrack } from "../../shared/media/probe"
+import {
+  heardPlace,
+  heardTrack,
+  isMatroska,
+  type ProbeResult,
+  type ProbeTrack,
+  runUpOf,
+} from "../../shared/media/probe"
 import type { ResolvedInfo, ResolvedMedia } from "../../shared/media/resolved-media"
 import { isWebAddress, parseAddress } from "../../shared/media/src-name"
 import { fileStamp, type Stamp } from "../../shared/media/stamp"
@@ -52,6 +59,7 @@ export async function mediaStamps(
 function infoOf({ type, format, damage, duration, width, height, fps, tracks }: ProbeResult): ResolvedInfo {
   const video = tracks.find((track) => track.type === "video")
   const audio = heardTrack(tracks)
+  const runUp = runUpOf(format, tracks)
   return {
     type,
     damage,
@@ -64,8 +72,9 @@ function infoOf({ type, format, damage, duration, width, height, fps, tracks }: 
     hasVideo: video !== undefined,
     fps: video?.fps ?? fps,
     nominalFps: video?.nominalFps,
-    firstFrame: (video && audio && Math.max(0, video.firstTimestamp - audio.firstTimestamp)) || undefined,
-    clockStart: (video && isMatroska(format) && Math.min(...tracks.map((track) => track.firstTimestamp))) || undefined,
+    firstFrame: (video && audio && Math.max(0, video.firstTimestamp - audio.firstTimestamp - runUp)) || undefined,
+    clockStart:
+      (video && isMatroska(format) && Math.min(...tracks.map((track) => track.firstTimestamp)) + runUp) || undefined,
     playsOtherwise: video && (isBright(video) || waitsForSound(format, video, audio)),
   }
 }
@@ -80,8 +89,6 @@ function waitsForSound(format: string | null, video: ProbeTrack, audio = video):
 
 /** As much is usual, and nobody sees it. */
 const LATE_SOUND_S = 0.1
-
-const isMatroska = (format: string | null) => Boolean(format?.includes("matroska"))
 
 async function sequenceInfo(folder: string): Promise<ResolvedInfo> {
   const byNumber = new Intl.Collator("en", { numeric: true })

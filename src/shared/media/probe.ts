@@ -91,3 +91,16 @@ export function heardPlace(tracks: readonly ProbeTrack[]): number {
     tracks.filter(({ type }) => type === "audio").findIndex(({ isHeard }) => isHeard),
   )
 }
+
+/** Sound may be stored with a run-up that is never heard, and some containers let it begin before the film does. */
+const LONGEST_RUN_UP_S = 0.015
+
+export const isMatroska = (format: string | null | undefined) => Boolean(format?.includes("matroska"))
+
+/** How long before a film's first frame its file begins with nothing but such a run-up. */
+export function runUpOf(format: string | null | undefined, tracks: readonly ProbeTrack[]): number {
+  const video = tracks.find(({ type }) => type === "video")
+  if (!video || !isMatroska(format)) return 0
+  const early = video.firstTimestamp - Math.min(...tracks.map(({ firstTimestamp }) => firstTimestamp))
+  return early <= LONGEST_RUN_UP_S ? early : 0
+}

@@ -63,6 +63,15 @@ describe("the frame on screen", () => {
     expect(shown).toEqual(times.map((time) => (Math.floor((time + 0.0005) * fps) - delay) % 50))
   })
 
+  test("of a film whose sound is stored with a run-up", async () => {
+    const picture = await files.numbered("silent.webm", "30", 1, ...VP9)
+    const path = await files.make("heard.webm", "-i", picture, ...source("sine=d=1"), "-c:v", "copy", "-c:a", "libopus")
+    const times = [0, 1, 2, 15, 29].map((frame) => frame / 30)
+    const shown = []
+    for (const time of times) shown.push(frameNumber((await read("job:clip", { path, time }))!.data[0]!))
+    expect(shown).toEqual([0, 1, 2, 15, 29])
+  })
+
   test("of a broadcast that was cut anywhere is in time with its sound", async () => {
     const picture = await files.numbered("sent.mp4", "25", 2, ...H264, "-g", "25")
     const sound = source("sine=r=48000:d=2")

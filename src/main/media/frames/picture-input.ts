@@ -1,3 +1,4 @@
+import { runUpOf } from "../../../shared/media/probe"
 import { LATE_FRAME_S, seekArg } from "../../../shared/time"
 import { FROM_FILE_START, ffmpegHas } from "../ffmpeg"
 import { probe } from "../probe"
@@ -39,7 +40,7 @@ export async function pictureAt(path: string, time: number): Promise<PictureInpu
   const { format, duration, tracks = [] } = (await probe(path).catch(() => undefined)) ?? {}
   const video = tracks.find(({ type }) => type === "video")
   const decoder = video?.alphaLayer && ALPHA_DECODERS[video.codec ?? ""]
-  const start = Math.max(0, time)
+  const start = Math.max(0, time) + runUpOf(format, tracks)
   const entry = UNINDEXED.test(format ?? "")
     ? Math.min(start, duration ?? start) - UNINDEXED_LEAD_S
     : start - (COUNTS_FRAMES.test(format ?? "") ? 1 / (video?.fps ?? 25) : 0)
