@@ -88,6 +88,8 @@ export async function openMonitor(view = "canvas"): Promise<TestMonitor> {
       for (const key of keys) await page.keyboard.down(key)
       await page.mouse.move(from.x, from.y)
       await page.mouse.down()
+      // A new build may come on show while the button is held.
+      await page.evaluate(() => __pelmorEditor.project()!.build.remount())
       await page.mouse.move(to.x, to.y, { steps: 5 })
       await drawn()
       await page.mouse.up()

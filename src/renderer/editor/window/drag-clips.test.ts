@@ -68,6 +68,7 @@ interface Drag {
   held?: "Control" | "Alt" | "Shift"
 }
 
+/** A new build may come on show while the button is held. */
 async function drag({ lane, from, to, isBefore, toLane = lane, tool = "v", held }: Drag): Promise<void> {
   const [x, y] = await place(from, lane)
   const [toX, toY] = await place(to, toLane)
@@ -76,6 +77,7 @@ async function drag({ lane, from, to, isBefore, toLane = lane, tool = "v", held 
   if (held) await page.keyboard.down(held)
   await page.mouse.move(x - before, y)
   await page.mouse.down()
+  await page.evaluate(() => __pelmorEditor.project()!.build.remount())
   await page.mouse.move(toX - before, toY, { steps: 5 })
   await page.mouse.up()
   if (held) await page.keyboard.up(held)

@@ -8,6 +8,7 @@ import { round } from "../../../../shared/numbers"
 import type { Edit } from "../../../../shared/source/edits"
 import { shownPlace } from "../../actions/selection/shown-place"
 import type { Gesture } from "../../project/edits/gesture"
+import { standing } from "../../project/edits/prop-edits"
 import type { ProgramMonitor } from "../canvas/program-monitor"
 import { changeEdits } from "./changes"
 
@@ -57,7 +58,9 @@ export class Holders {
   }
 
   #insideOf(group: SceneNode, child: SceneNode): Matrix | undefined {
-    const [outer, inner] = [this.monitor.groundOf(group), this.monitor.groundOf(child)]
+    // A build that comes while the pointer is held puts other nodes in their place.
+    const groundOf = (node: SceneNode) => this.monitor.groundOf(standing(this.monitor.project.picture, node) ?? node)
+    const [outer, inner] = [groundOf(group), groundOf(child)]
     const back = outer && inverse(outer)
     return back && inner && times(back, inner)
   }
