@@ -4,6 +4,7 @@ import type { OfflineMedia } from "../../../../shared/export/offline"
 import { type ExportConfig, normalizeExport } from "../../../../shared/export/settings"
 import { failureData } from "../../../../shared/failure"
 import type { EditorProject } from "../../project/editor-project"
+import type { Main } from "../../project/main"
 import { errText } from "../../ui/toast"
 import {
   defaultStem,
@@ -67,10 +68,9 @@ export function createExportForm({ id, main, info, picture }: EditorProject, sce
   const [error, setError] = createSignal<string | null>(null)
   const [isStarting, setStarting] = createSignal(false)
   const [clash, setClash] = createSignal<Clash | null>(null)
-  const [offline, setOffline] = createSignal<readonly OfflineMedia[]>([])
   const [offlineAsked, setOfflineAsked] = createSignal<readonly OfflineMedia[] | null>(null)
+  const { offline, checkOffline } = createOfflineCheck(main, id, scene)
   let keptBoth: KeptBoth | undefined
-  let checks = 0
   /** The file that a refusal said is still being written. */
   let busyPath: string | undefined
   /** The question about missing media comes first; this was said about the file before it. */
@@ -120,14 +120,6 @@ export function createExportForm({ id, main, info, picture }: EditorProject, sce
     } catch (failure) {
       setError(`Could not save the export settings: ${errText(failure)}`)
     }
-  }
-
-  async function checkOffline(): Promise<readonly OfflineMedia[]> {
-    const check = ++checks
-    // A project that doesn't compile says so when it is exported.
-    const { offline } = await main.invoke("project:export-check", id, scene).catch(() => ({ offline: [] }))
-    if (check === checks) setOffline(offline)
-    return offline
   }
 
   function changePath(next: string): void {
@@ -212,4 +204,20 @@ export function createExportForm({ id, main, info, picture }: EditorProject, sce
     },
     stepBack: forgetAnswers,
   }
+}
+
+/** The film's files that are away: an export would be without them. */
+function createOfflineCheck(main: Main, id: string, scene: string) {
+  const [offline, setOffline] = createSignal<readonly OfflineMedia[]>([])
+  let checks = 0
+
+  async function checkOffline(): Promise<readonly OfflineMedia[]> {
+    const check = ++checks
+    // A project that doesn't compile says so when it is exported.
+    const { offline } = await main.invoke("project:export-check", id, scene).catch(() => ({ offline: [] }))
+    if (check === checks) setOffline(offline)
+    return offline
+  }
+
+  return { offline, checkOffline }
 }
