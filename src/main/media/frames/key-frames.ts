@@ -1,8 +1,23 @@
-import { open } from "node:fs/promises"
+import { open, stat } from "node:fs/promises"
 import { editOf, findIndex, keysOf, kindOf, showTimes, startOf, timescaleOf } from "../../../shared/media/film-index"
+import { fileStamp } from "../../../shared/media/stamp"
 
-/** When the key frames of a film begin, in seconds of it: nothing where no index tells that quickly. */
+const known = new Map<string, Promise<number[] | undefined>>()
+const MOST_KNOWN = 50
+
+/**
+ * When the key frames of a film begin, in seconds of it: nothing where no index tells that quickly. It is asked for each
+ * part of a film that comes into view, and the index of a long one is large.
+ */
 export async function keyFrames(path: string): Promise<number[] | undefined> {
+  const film = `${path}:${await stat(path).then(fileStamp, () => "")}`
+  const keys = known.get(film) ?? readKeyFrames(path)
+  if (known.size > MOST_KNOWN) known.clear()
+  known.set(film, keys)
+  return keys
+}
+
+async function readKeyFrames(path: string): Promise<number[] | undefined> {
   const file = await open(path).catch(() => undefined)
   try {
     const index = await findIndex(async (position, length) => {

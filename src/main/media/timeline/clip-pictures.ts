@@ -96,6 +96,8 @@ async function passesOf(asked: readonly AskedPicture[]): Promise<FilmPass[]> {
   const { path, what } = asked[0]!
   const [keys, film] = await Promise.all([keyFrames(path), probe(path).catch(() => undefined)])
   const askedAt = groupBy(asked, ({ what: { time, earlyS, lateS } }) => {
+    // One try tells why a file can't be read.
+    if (film?.type === "other") return 0
     const near = (keys ?? []).filter((key) => key >= time - earlyS && key <= time + lateS)
     const [nearest] = near.sort((a, b) => Math.abs(a - time) - Math.abs(b - time))
     if (nearest !== undefined) return nearest + BEHIND_KEY_S
