@@ -10,6 +10,8 @@ import type { Page } from "../shell"
 import { createLoopback, type Line, type Loopback } from "./loopback"
 import { launchBrowser, openSharedContext } from "./shared-browser"
 
+const LONGEST_WAIT_MS = 60_000
+
 export interface TestBrowser {
   loopback: Loopback
   /** The app's page, as the product names it. */
@@ -66,6 +68,8 @@ export async function startTestBrowser(
     address,
     async open() {
       const page = await browser.newPage()
+      // As long as all that tests wait for: it only ends what hangs.
+      page.setDefaultTimeout(LONGEST_WAIT_MS)
       await page.browserContext().setPermission("*", { permission: { name: "local-fonts" }, state: "granted" })
       const events = new EventEmitter()
       page.on("request", (request) => {

@@ -8,8 +8,8 @@ import { ffmpeg } from "../../../main/media/ffmpeg"
 import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 declare global {
-  /** How many seconds of sound were planned, and how many of them broke off. */
-  var sounds: { planned: number; broken: number }
+  /** How many seconds of sound were planned, and where the playhead was as some broke off. */
+  var sounds: { planned: number; broken: number[] }
   /** When captions ended in each new build. */
   var ends: (number | undefined)[]
 }
@@ -168,7 +168,7 @@ test("sound plays on through a change of the source", async () => {
   await shows("#101010")
   await page.evaluate(() => {
     const isCounted = "sounds" in globalThis
-    globalThis.sounds = { planned: 0, broken: 0 }
+    globalThis.sounds = { planned: 0, broken: [] }
     if (isCounted) return
     const { start, stop } = AudioBufferSourceNode.prototype
     AudioBufferSourceNode.prototype.start = function (...when) {
@@ -176,7 +176,7 @@ test("sound plays on through a change of the source", async () => {
       start.apply(this, when)
     }
     AudioBufferSourceNode.prototype.stop = function () {
-      sounds.broken++
+      sounds.broken.push(__pelmorEditor.project()!.playhead.time())
       stop.call(this)
     }
   })
@@ -195,7 +195,7 @@ test("sound plays on through a change of the source", async () => {
   await page.waitForFunction((from) => __pelmorEditor.project()!.playhead.time() > from + 0.3, {}, await time())
   const before = await planned()
   await expect.poll(planned).toBeGreaterThan(before)
-  expect(await page.evaluate(() => sounds.broken)).toBe(0)
+  expect(await page.evaluate(() => sounds.broken)).toEqual([])
 })
 
 test("captions keep the length of their words through a change of the source", async () => {
