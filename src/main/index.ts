@@ -1,4 +1,4 @@
-// The first thing that runs. It takes the profile and has the browser start, which takes as long as loading the rest of
+// The first thing that runs. It takes the profile and has the browser start, which takes longer than loading the rest of
 // the app: both go on side by side.
 import { spawn } from "node:child_process"
 import { dirname } from "node:path"
@@ -26,8 +26,9 @@ const isFirst = await shell.instance.lock().catch((error: Error) => {
 })
 if (isFirst) {
   const shellStarted = shell.start()
-  shellStarted.then(
-    () => isHeadless(args) || shell.windows.prepare(EDITOR_WINDOW),
+  // Whatever loads takes all of this thread, so the browser goes first.
+  await shellStarted.then(
+    () => (isHeadless(args) ? undefined : shell.windows.prepare(EDITOR_WINDOW)),
     () => {},
   )
   void import("./compiler/thread-calls").then(({ warmCompiler }) => warmCompiler())

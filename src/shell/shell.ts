@@ -18,8 +18,8 @@ export interface Shell {
 }
 
 export interface Windows {
-  /** Has the browser start with a visible window, which the next one that opens takes. */
-  prepare(look: WindowLook): void
+  /** Has the browser start with a visible window, which the next one that opens takes. Resolves when it is starting. */
+  prepare(look: WindowLook): Promise<void>
   open(options: WindowOptions): AppWindow
   /** Tells of every page that a window will show, before it loads anything. */
   onPage(listener: (page: Page) => void): void

@@ -18,9 +18,12 @@ export class Browser {
     readonly kind: BrowserKind,
   ) {}
 
-  /** Windows open one after the other: a browser that is still starting can't take over another one. */
-  open(look: WindowLook): Promise<Tab> {
-    const tab = this.#turn.then(() => this.#open(look))
+  /**
+   * Windows open one after the other: a browser that is still starting can't take over another one. `onStart` hears when
+   * its process is on its way.
+   */
+  open(look: WindowLook, onStart?: () => void): Promise<Tab> {
+    const tab = this.#turn.then(() => this.#open(look, onStart))
     this.#turn = tab.catch(() => {})
     return tab
   }
@@ -54,7 +57,7 @@ export class Browser {
     await this.#running?.stop()
   }
 
-  async #open({ title, background = "#1e1e1e", width, height }: WindowLook): Promise<Tab> {
+  async #open({ title, background = "#1e1e1e", width, height }: WindowLook, onStart?: () => void): Promise<Tab> {
     const mark = `window-${++this.#windows}`
     const address = startPage(title, background, mark)
     const args = [...browserSwitches(this.kind), `--window-size=${width},${height}`, `--app=${address}`]
@@ -68,7 +71,9 @@ export class Browser {
       }
     }
     await running?.ended
-    return (await this.#start(args)).page(mark)
+    const started = await this.#start(args)
+    onStart?.()
+    return started.page(mark)
   }
 
   /** Opens a further window in the running browser. */

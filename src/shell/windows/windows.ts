@@ -38,10 +38,12 @@ export class BrowserWindows implements Windows {
     await Promise.all([this.#visible.stop(), this.#hidden.stop()])
   }
 
-  prepare(look: WindowLook): void {
-    this.#prepared = this.#visible.open(look)
-    // Its title is that of its page, so that one is not held up. Whoever takes the window hears of a failure.
-    this.#prepared.then(({ page }) => page.tell("Runtime.runIfWaitingForDebugger")).catch(() => {})
+  prepare(look: WindowLook): Promise<void> {
+    return new Promise((started) => {
+      this.#prepared = this.#visible.open(look, started)
+      // Its title is that of its page, so that one is not held up. Whoever takes the window hears of a failure.
+      this.#prepared.then(({ page }) => page.tell("Runtime.runIfWaitingForDebugger")).catch(() => started())
+    })
   }
 
   open(options: WindowOptions): AppWindow {
