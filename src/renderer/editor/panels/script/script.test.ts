@@ -81,9 +81,9 @@ beforeAll(async () => {
 afterAll(() => view?.close())
 
 const button = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`)
-const onDisk = (text: string) => vi.waitFor(async () => expect(await readFile(file, "utf8")).toBe(text), 5000)
+const onDisk = (text: string) => vi.waitFor(async () => expect(await readFile(file, "utf8")).toBe(text))
 const shown = () => page.$$eval(".cm-line", (lines) => lines.map(({ textContent }) => textContent).join("|"))
-const shows = (text: string) => vi.waitFor(async () => expect(await shown()).toBe(text), 5000)
+const shows = (text: string) => vi.waitFor(async () => expect(await shown()).toBe(text))
 const marks = () =>
   page.$$eval(".cm-beats .cm-gutterElement:not([style*=hidden]) .cm-beat[data-tip]", (all) =>
     all.map((mark) => (mark as HTMLElement).dataset.state),
