@@ -3,7 +3,7 @@ import { availableParallelism } from "node:os"
 import pLimit from "p-limit"
 import { canceled } from "../../shared/failure"
 import type { ProbeResult } from "../../shared/media/probe"
-import { readAlike } from "./alike"
+import { readAlike } from "./alike/alike"
 import { noFile, probeFile } from "./probe-file"
 import type { ProbeStore } from "./probe-store"
 

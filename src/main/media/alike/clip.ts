@@ -1,63 +1,36 @@
-// A card holds hundreds of clips that their camera wrote alike. ffprobe reads the first of them, and of the others only the
-// numbers are read that differ. What it told of the first shows whether those are read as it would.
+// What one clip has for itself, read from its index, and what it shares with those that the same camera wrote.
 
 import { createHash } from "node:crypto"
 import { type FileHandle, open } from "node:fs/promises"
-import { basename, extname } from "node:path"
-import { isDeepStrictEqual } from "node:util"
+import { extname } from "node:path"
 import pLimit from "p-limit"
-import { type Box, editOf, findIndex, kindOf, timescaleOf, topBoxes } from "../../shared/media/film-index"
-import type { ProbeResult, ProbeTrack } from "../../shared/media/probe"
-import { SLACK_S } from "./file-end"
+import { type Box, editOf, findIndex, kindOf, timescaleOf, topBoxes } from "../../../shared/media/film-index"
+import type { ProbeResult, ProbeTrack } from "../../../shared/media/probe"
+import { SLACK_S } from "../file-end"
+import { takeTexts, timecodeOf } from "./notes"
 
-interface Clip {
+export interface Clip {
   /** Names all that clips have to share. */
   likeness: string
   /** What each has for itself. */
-  own: Pick<ProbeResult, "duration" | "bitrate"> & { created?: string; tracks: Partial<ProbeTrack>[] }
+  own: Pick<ProbeResult, "duration" | "bitrate"> & { tracks: Partial<ProbeTrack>[] }
+  /** Tags that are kept as numbers. */
+  counted: { creation_time?: string; timecode?: string }
+  /** Texts of its tags, in their order. */
+  texts: string[]
 }
 
 const FILMS = /^\.(mp4|m4v|mov)$/i
 
-/** What was told of the first clip of each likeness; nothing where the others can't be read by it. */
-const firsts = new Map<string, Promise<ProbeResult | undefined>>()
-const MOST_FIRSTS = 1000
-
 /** Thousands may be asked for at once, and no program may open that many. */
 const look = pLimit(16)
 
-/** What a file is, by `read` where no other is known that is like it. */
-export async function readAlike(path: string, size: number, read: () => Promise<ProbeResult>): Promise<ProbeResult> {
-  const clip = FILMS.test(extname(path)) ? await look(() => openClip(path, size)) : undefined
-  if (!clip) return read()
-  const known = firsts.get(clip.likeness)
-  if (known) {
-    const first = await known
-    return first ? { ...withOwn(first, clip), name: basename(path), path, size } : read()
-  }
-  const result = read()
-  if (firsts.size > MOST_FIRSTS) firsts.clear()
-  firsts.set(
-    clip.likeness,
-    result.then(
-      (first) => (!first.damage && isDeepStrictEqual(withOwn(first, clip), first) ? first : undefined),
-      () => undefined,
-    ),
-  )
-  return result
+/** Nothing for a file of which only ffprobe can tell what it is. */
+export async function openClip(path: string, size: number): Promise<Clip | undefined> {
+  return FILMS.test(extname(path)) ? look(() => read(path, size)) : undefined
 }
 
-function withOwn(first: ProbeResult, { own }: Clip): ProbeResult {
-  const { created, tracks, ...film } = own
-  return {
-    ...first,
-    ...film,
-    ...(first.tags && { tags: { ...first.tags, ...(created && { creation_time: created }) } }),
-    tracks: first.tracks.map((track) => ({ ...track, ...tracks[track.id] })),
-  }
-}
-
-async function openClip(path: string, size: number): Promise<Clip | undefined> {
+async function read(path: string, size: number): Promise<Clip | undefined> {
   const file = await open(path).catch(() => undefined)
   try {
     return file && (await readClip(file, size, extname(path).toLowerCase()))
@@ -85,36 +58,70 @@ async function readClip(file: FileHandle, size: number, kind: string): Promise<C
   // One that was copied in part is looked at more closely.
   if (end !== size || !index) return undefined
   const header = index.at("mvhd")!
-  const scale = timescaleOf(header)
-  const tracks = index.all("trak").map((track) => {
-    const edit = editOf(track, index)
-    const isPlayed = /^(vide|soun)$/.test(kindOf(track) ?? "")
-    // Of one that begins late, ffprobe has more to tell.
-    return isPlayed && edit && !edit.begin ? numbersOf(track, Math.round(edit.end * scale), scale) : undefined
-  })
-  const sounds = index.all("trak").filter((track) => kindOf(track) === "soun")
-  const microseconds = Math.round((lengthOf(header) * 1e6) / scale)
-  const endsEarly = tracks.every((track) => track && track.duration! < microseconds / 1e6 - SLACK_S)
-  // To choose among several sounds, they have to be heard.
-  if (tracks.includes(undefined) || sounds.length > 1 || microseconds === 0 || endsEarly) return undefined
+  const microseconds = Math.round((lengthOf(header) * 1e6) / timescaleOf(header))
+  const tracks = tracksOf(index, microseconds / 1e6)
+  const clock = index.all("trak").find((track) => kindOf(track) === "tmcd")
+  const timecode = clock && (await timecodeOf(clock, read))
   const created = header.view.getUint8(0) === 1 ? Number(header.view.getBigUint64(4)) : header.view.getUint32(4)
-  likeness.update(shared(index)).update(String(created > 0))
+  const texts: string[] = []
+  const notes = index.children().filter(([name]) => NOTES.test(name))
+  const rest = Buffer.concat(notes.flatMap(([name, box]) => [Buffer.from(name), takeTexts(name, box, texts)]))
+  // Of a text that stands there twice it couldn't be told which one makes the tag.
+  if (!tracks || microseconds === 0 || (clock && !timecode) || texts.some((text) => rest.includes(text)))
+    return undefined
+  const numbers = shared(index.children().filter(([name]) => !NOTES.test(name)))
   return {
-    likeness: likeness.digest("hex"),
-    own: {
-      duration: microseconds / 1e6,
-      bitrate: Math.floor((size * 8 * 1e6) / microseconds),
-      ...(created > 0 && { created: new Date((created - SINCE_1904_S) * 1000).toISOString().replace("Z", "000Z") }),
-      tracks: tracks as Partial<ProbeTrack>[],
+    likeness: likeness
+      .update(numbers)
+      .update(rest)
+      .update(String(created > 0))
+      .digest("hex"),
+    own: { duration: microseconds / 1e6, bitrate: Math.floor((size * 8 * 1e6) / microseconds), tracks },
+    counted: {
+      ...(created > 0 && {
+        creation_time: new Date((created - SINCE_1904_S) * 1000).toISOString().replace("Z", "000Z"),
+      }),
+      ...(timecode && { timecode }),
     },
+    texts,
   }
 }
+
+const NOTES = /^(udta|meta)$/
 
 /** These containers count from the year 1904. */
 const SINCE_1904_S = 2_082_844_800
 
 function lengthOf({ view }: Box): number {
   return view.getUint8(0) === 1 ? Number(view.getBigUint64(24)) : view.getUint32(16)
+}
+
+/** Pictures, sound, the camera's clock, and what else it wrote down as it went. */
+const KINDS = /^(vide|soun|tmcd|meta)$/
+
+/** Of other tracks no pace is told. */
+const isPlayed = (track: Box) => /^(vide|soun)$/.test(kindOf(track) ?? "")
+
+/** Nothing where ffprobe has more to tell than stands in the tables. */
+function tracksOf(index: Box, filmS: number): Partial<ProbeTrack>[] | undefined {
+  const tracks: Partial<ProbeTrack>[] = []
+  const kinds: string[] = []
+  let playedS = 0
+  const scale = timescaleOf(index.at("mvhd")!)
+  for (const track of index.all("trak")) {
+    const kind = kindOf(track) ?? ""
+    const edit = editOf(track, index)
+    // To choose among several sounds, they have to be heard.
+    const isOneTooMany = /^(soun|tmcd)$/.test(kind) && kinds.includes(kind)
+    if (!KINDS.test(kind) || isOneTooMany || !edit || edit.begin) return undefined
+    const numbers = numbersOf(track, Math.round(edit.end * scale), scale)
+    if (!numbers) return undefined
+    if (isPlayed(track)) playedS = Math.max(playedS, numbers.duration!)
+    kinds.push(kind)
+    tracks.push(numbers)
+  }
+  // One whose pictures and sound end early may be damaged.
+  return playedS < filmS - SLACK_S ? undefined : tracks
 }
 
 /** Formats whose index holds all that there is to know of the pictures. */
@@ -149,11 +156,13 @@ function numbersOf(track: Box, played: number, filmScale: number): Partial<Probe
 const TABLES = /^(stsz|stsc|stco|co64|stss|sdtp|sbgp|free)$/
 const HOLDERS = /^(trak|mdia|minf|stbl|edts)$/
 
-/** All of an index but what each clip has for itself. */
-function shared(index: Box): Buffer {
-  const parts = index.children().map(([name, box]) => {
-    if (TABLES.test(name)) return Buffer.from(name)
-    const bytes = HOLDERS.test(name) ? shared(box) : withoutOwn(name, Buffer.from(box.bytes()))
+/** All of these boxes but what each clip has for itself. */
+function shared(boxes: [name: string, box: Box][], isPaced = true): Buffer {
+  const parts = boxes.map(([name, box]) => {
+    if (TABLES.test(name) || (!isPaced && name === "stts")) return Buffer.from(name)
+    const bytes = HOLDERS.test(name)
+      ? shared(box.children(), name === "trak" ? isPlayed(box) : isPaced)
+      : withoutOwn(name, Buffer.from(box.bytes()))
     return Buffer.concat([Buffer.from(name), bytes])
   })
   return Buffer.concat(parts)
@@ -181,7 +190,8 @@ function withoutOwn(name: string, bytes: Buffer): Buffer {
     case "ctts":
       return bytes.subarray(12, 16)
     case "stsd":
-      return withoutRates(bytes)
+      // Behind the numbers of a clock stands the name of the reel.
+      return bytes.toString("latin1", 12, 16) === "tmcd" ? bytes.subarray(12, 42) : withoutRates(bytes)
     default:
       return bytes
   }

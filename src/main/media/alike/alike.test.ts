@@ -1,0 +1,181 @@
+import { readFile, stat, truncate, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { probeFile } from "../probe-file"
+import { testFolder } from "../test-media"
+import { readAlike } from "./alike"
+
+const files = testFolder()
+const source = (graph: string) => ["-f", "lavfi", "-i", graph]
+
+const [YUV, AAC] = [
+  ["-pix_fmt", "yuv420p"],
+  ["-c:a", "aac"],
+]
+
+test.each<[name: string, ...args: string[]]>([
+  ["phone.mp4", ...YUV, ...AAC, "-metadata", "creation_time=2026-05-04T03:02:01Z"],
+  ["camera.mov", ...YUV, "-bf", "0", "-c:a", "pcm_s16le"],
+  ["action.mp4", ...YUV, "-c:v", "libx265", "-tag:v", "hvc1", "-x265-params", "log-level=none", ...AAC, "-ar", "44100"],
+])("clips like %s are read as ffprobe would", async (name, ...args) => {
+  const clips: string[] = []
+  for (const [i, [picture, sound]] of [
+    [1, 1],
+    [2.3, 2.3],
+    [1.77, 1.9],
+    [3.01, 2.5],
+    [0.84, 0.84],
+  ].entries()) {
+    const film = [
+      ...source(`testsrc=s=320x180:r=25:d=${picture}`),
+      ...source(`sine=r=48000:f=${200 + 99 * i}:d=${sound}`),
+    ]
+    const path = await files.make(`${i}-${name}`, ...film, ...args)
+    clips.push(path)
+  }
+  expect(await startsFor(clips)).toBe(1)
+
+  const cut = await files.make(
+    `cut-${name}`,
+    ...["-i", join(files.path, `1-${name}`), "-c", "copy", "-movflags", "+faststart"],
+  )
+  await truncate(cut, Math.round((await stat(cut)).size / 2))
+  expect(await startsFor([cut])).toBe(1)
+})
+
+const note = (name: string, text: string) => ["-metadata", `${name}=${text}`]
+const KEYS = ["-movflags", "use_metadata_tags"]
+
+// Each line is a clip; some can't be read by the first.
+test.each<[what: string, starts: number, ending: string, rate: string, clips: string[][]]>([
+  [
+    "places",
+    1,
+    "mp4",
+    "25",
+    [
+      "+52.5200+013.4050/",
+      "-33.8568+151.2153/",
+      "+00.0313-000.0001/",
+      "-00.00002-179.99999/",
+      "+00.03125+000.09375/",
+    ].map((place) => note("location", place)),
+  ],
+  [
+    "places, titles and times",
+    1,
+    "mov",
+    "25",
+    ["+52.5+013.4/", "-33.8568+151.2153+012.000/", "+1-1/"].map((place, i) => [
+      ...note("location", place),
+      ...note("title", `Take ${i}`),
+      ...note("creation_time", `2026-05-0${i + 1}T03:02:01Z`),
+    ]),
+  ],
+  [
+    "names of devices",
+    2,
+    "mov",
+    "25",
+    [
+      [...KEYS, ...note("com.apple.quicktime.make", "Maker"), ...note("com.apple.quicktime.model", "One")],
+      [...KEYS, ...note("com.apple.quicktime.make", "Other"), ...note("com.apple.quicktime.model", "Two")],
+      // Not told as it is written everywhere.
+      [...KEYS, ...note("com.apple.quicktime.make", "Ümker"), ...note("com.apple.quicktime.model", "Two")],
+    ],
+  ],
+  [
+    "texts that were the same in the first, or say what the container does",
+    3,
+    "mp4",
+    "25",
+    [
+      [...note("title", "512"), ...note("artist", "Same"), ...note("album", "Same")],
+      [...note("title", "512"), ...note("artist", "Same"), ...note("album", "Other")],
+      [...note("title", "Other"), ...note("artist", "Both"), ...note("album", "Both")],
+      [...note("title", "Other"), ...note("artist", "One"), ...note("album", "Two")],
+    ],
+  ],
+  [
+    "timecodes",
+    1,
+    "mov",
+    "25",
+    ["00:00:00:00", "10:59:59:24", "23:59:59:01"].map((time, i) => [
+      ...["-timecode", time],
+      ...note("reel_name", `A00${i}`),
+      ...note("location", `+5${i}.5+013.4/`),
+    ]),
+  ],
+  [
+    "timecodes that leave out numbers",
+    1,
+    "mp4",
+    "30000/1001",
+    ["01:00:00;00", "00:00:59;29", "00:01:00;02", "00:09:59;29", "00:10:00;00", "23:59:59;29"].map((time) => [
+      "-timecode",
+      time,
+    ]),
+  ],
+  [
+    "timecodes of fast clips",
+    1,
+    "mp4",
+    "60000/1001",
+    ["00:00:59;59", "00:01:00;04", "11:10:00;01"].map((time) => ["-timecode", time]),
+  ],
+  [
+    "turns",
+    3,
+    "mp4",
+    "25",
+    ["0", "90", "180", "90", "180", "0"].map((turn, i) => [
+      ...["-metadata:s:v", `rotate=${turn}`, "-timecode", `0${i}:00:00:00`],
+      ...note("location", `+5${i}.5+013.4/`),
+    ]),
+  ],
+])("clips that differ in %s are read as ffprobe would", async (what, starts, ending, rate, clips) => {
+  const long = await files.make(
+    `${what}.mp4`,
+    ...[...source(`testsrc=s=320x180:r=${rate}:d=2`), ...source("sine=d=2"), ...YUV, ...AAC],
+  )
+  const paths = await Promise.all(
+    clips.map((args, i) =>
+      files.make(`${what}-${i}.${ending}`, "-i", long, "-t", String(2 - i * 0.24), "-c", "copy", ...args),
+    ),
+  )
+  expect(await startsFor(paths)).toBe(starts)
+})
+
+test("clips with a track of what their camera wrote down are read as ffprobe would", async () => {
+  const paths: string[] = []
+  for (const seconds of [1, 2, 3]) {
+    const picture = source(`testsrc=s=320x180:r=25:d=${seconds}`)
+    const path = await files.make(`sensors-${seconds}.mov`, ...picture, ...YUV, "-timecode", `0${seconds}:00:00:00`)
+    const bytes = await readFile(path)
+    // ffmpeg writes no such track, but one like it.
+    for (let at = bytes.indexOf("tmcd"); at > 0; at = bytes.indexOf("tmcd", at)) {
+      bytes.write(bytes.toString("latin1", at - 4, at) === "mhlr" ? "meta" : "mebx", at)
+    }
+    await writeFile(path, bytes)
+    paths.push(path)
+  }
+  const [track] = (await probeFile(paths[0]!, 1)).tracks.slice(-1)
+  expect(track).toMatchObject({ type: "data", packetCount: 1 })
+  expect(await startsFor(paths)).toBe(1)
+})
+
+/** How many of them are read by ffprobe. What is known of the others has to be the same. */
+async function startsFor(paths: string[]): Promise<number> {
+  let starts = 0
+  for (const path of paths) {
+    const { size } = await stat(path)
+    const told = await probeFile(path, size)
+    const alike = await readAlike(path, size, async () => {
+      starts++
+      return told
+    })
+    expect(alike).toEqual(told)
+  }
+  return starts
+}
