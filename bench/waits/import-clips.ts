@@ -1,5 +1,5 @@
-// 300 clips brought into a film, until the library tells of each what it is.
-import { copyFile, mkdir } from "node:fs/promises"
+// 300 clips brought into a film, until the library tells of each what it is. Each was taken at a place of its own.
+import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import pLimit from "p-limit"
 import { ffmpeg, ffprobe, PROBE_TIMEOUT_MS } from "../../src/main/media/ffmpeg"
@@ -20,8 +20,15 @@ export async function importClips(): Promise<Wait> {
   await ffmpeg([...picture, "-f", "lavfi", "-i", "sine=d=6", "-pix_fmt", "yuv420p", "-preset", "veryfast", long])
   const files = Array.from({ length: CLIPS }, (_, i) => join(card, `${i}.mp4`))
   for (const [i, file] of files.entries()) {
-    if (i >= LENGTHS) await copyFile(files[i % LENGTHS]!, file)
-    else await ffmpeg(["-i", long, "-t", String(2 + i * 0.17), "-c", "copy", file])
+    if (i < LENGTHS) {
+      const notes = ["-metadata", `location=+52.5+0${10 + i}.4/`, "-timecode", `00:${10 + i}:00:00`]
+      await ffmpeg(["-i", long, "-t", String(2 + i * 0.17), "-c", "copy", ...notes, file])
+    } else {
+      const clip = await readFile(files[i % LENGTHS]!)
+      // Degrees east, in 65536ths.
+      clip.writeInt32BE(i << 15, clip.lastIndexOf("loci") + 12)
+      await writeFile(file, clip)
+    }
   }
 
   const alone = await programWork(() =>

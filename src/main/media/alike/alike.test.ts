@@ -151,8 +151,10 @@ test("clips with a track of what their camera wrote down are read as ffprobe wou
   const paths: string[] = []
   for (const seconds of [1, 2, 3]) {
     const picture = source(`testsrc=s=320x180:r=25:d=${seconds}`)
-    const path = await files.make(`sensors-${seconds}.mov`, ...picture, ...YUV, "-timecode", `0${seconds}:00:00:00`)
+    const notes = ["-timecode", `0${seconds}:00:00:00`, ...note("title", `The number of clip ${seconds}`)]
+    const path = await files.make(`sensors-${seconds}.mov`, ...picture, ...YUV, ...notes)
     const bytes = await readFile(path)
+    bytes.write("MUID", bytes.indexOf("\xa9nam", "latin1"))
     // ffmpeg writes no such track, but one like it.
     for (let at = bytes.indexOf("tmcd"); at > 0; at = bytes.indexOf("tmcd", at)) {
       bytes.write(bytes.toString("latin1", at - 4, at) === "mhlr" ? "meta" : "mebx", at)

@@ -35,6 +35,11 @@ export function takeTexts(name: string, box: Box, texts: string[]): Buffer {
       const place = `${degrees(bytes.readInt32BE(12), 8)}${degrees(bytes.readInt32BE(8), 9)}/`
       return take(place, Buffer.from(bytes).fill(0, 8, 16))
     }
+    // Action cameras number each clip and keep its settings there; no tag is made of them.
+    case "MUID":
+    case "GUMI":
+    case "GPMF":
+      return Buffer.alloc(0)
     default: {
       const isText = name.startsWith("©") && bytes.readUInt16BE(0) === bytes.length - 4
       return isText ? take(bytes.toString("latin1", 4), bytes.subarray(2, 4)) : bytes
