@@ -59,8 +59,7 @@ export function Dashboard() {
   const own = createMemo(() => inWorkspace(listing()?.projects ?? [], workspace()))
   const kept = createMemo(() => filterByPlan(own(), activeFilter()))
   const byId = createMemo(() => new Map(own().map((project) => [project.id, project])))
-  /** A row stays the same while its project changes: it may have the focus, or a name that is being typed. */
-  const shown = createMemo(() => sortProjects(kept(), sort()).map(({ id }) => id))
+  const shown = createMemo(() => sortProjects(kept(), sort()))
 
   const open = ({ id }: ProjectRow) => void openProject(id)
 
@@ -133,21 +132,25 @@ export function Dashboard() {
           />
         </Match>
         <Match when={true}>
-          <LongList class={styles.list} label="Projects" rows={shown()} rowPx={ROW_PX} footer={<Examples />}>
-            {(id) => {
-              const project = () => byId().get(id)!
-              return (
-                <ProjectItem
-                  project={project()}
-                  labels={labelsOf(project())}
-                  isRenaming={renaming() === id}
-                  onRename={(name) => rename(project(), name)}
-                  onOpen={() => open(project())}
-                  onMenu={(event) => openMenu(event, project())}
-                  menu={({ left, bottom }) => menu(project(), left, bottom)}
-                />
-              )
-            }}
+          <LongList
+            class={styles.list}
+            label="Projects"
+            rows={shown()}
+            keyOf={({ id }) => id}
+            rowPx={ROW_PX}
+            footer={<Examples />}
+          >
+            {(project) => (
+              <ProjectItem
+                project={project()}
+                labels={labelsOf(project())}
+                isRenaming={renaming() === project().id}
+                onRename={(name) => rename(project(), name)}
+                onOpen={() => open(project())}
+                onMenu={(event) => openMenu(event, project())}
+                menu={({ left, bottom }) => menu(project(), left, bottom)}
+              />
+            )}
           </LongList>
         </Match>
       </Switch>

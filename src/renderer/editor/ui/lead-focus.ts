@@ -26,9 +26,20 @@ export function leadTo(name: Part): void {
   if (!isByKey()) return
   const reach = () => startOf(document.querySelector(`[data-part="${name}"]:not([hidden])`))?.focus()
   reach()
-  // Long lists draw their rows once they know their height.
-  const again = () => (document.activeElement === document.body || document.activeElement?.matches(LISTS)) && reach()
+  // A part that opens may be drawn only now.
+  const again = () => {
+    if (document.activeElement === document.body) reach()
+    if (document.activeElement?.matches(LISTS)) awaitRows(document.activeElement, reach)
+  }
   requestAnimationFrame(() => requestAnimationFrame(again))
+}
+
+/** A list may still be read when it opens. Whoever goes on elsewhere meanwhile stays there. */
+function awaitRows(list: Element, reach: () => void): void {
+  const observer = new MutationObserver(reach)
+  observer.observe(list, { childList: true, subtree: true })
+  list.addEventListener("focusout", () => observer.disconnect(), { once: true })
+  reach()
 }
 
 /** What is marked for it, or holds it, the chosen row of a list or its first one, or else the first control. */

@@ -1,6 +1,8 @@
-import { readFile } from "node:fs/promises"
+import { mkdir, readFile, writeFile } from "node:fs/promises"
+import { join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { makeMedia } from "../../../main/media/test-recipes"
 import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 const SOURCE = `export default () => (
@@ -69,4 +71,22 @@ test("a bar is one stop for the Tab key, and the arrow keys go through it", asyn
   await page.focus("[aria-label=Tools] button")
   await press("ArrowDown", "Enter")
   expect(await page.evaluate(() => __pelmorEditor.project()!.tools.tool())).toBe("trackForward")
+})
+
+test("who opens a list by key is on its first row once there is one, and stays there whatever is learnt of it", async () => {
+  const folder = join(editor.home, "late")
+  const take = join(folder, "assets", "late.mp4")
+  await mkdir(join(folder, "assets"), { recursive: true })
+  await writeFile(join(folder, "package.json"), `{ "name": "late", "main": "index.tsx" }`)
+  await writeFile(join(folder, "index.tsx"), SOURCE)
+  const { id } = await editor.projects.open(folder)
+  editor.show(id)
+  await page.waitForFunction((id) => __pelmorEditor.project()?.id === id, {}, id)
+  await press("Shift+1")
+  await leadsTo("Files")
+  await makeMedia(take, ...TAKE)
+  await leadsTo("late.mp4")
+  await makeMedia(take, "-f", "lavfi", "-i", "testsrc2=s=64x36:r=25:d=7", "-pix_fmt", "yuv420p")
+  await page.waitForSelector("[data-row] ::-p-text(0:07)")
+  expect(await focused()).toContain("late.mp4")
 })

@@ -107,18 +107,18 @@ export function CommandSearch(props: { more: () => readonly Entry[] }) {
             >
               {(entry) => (
                 <div
-                  id={isChosen(entry) ? "found-command" : undefined}
+                  id={isChosen(entry()) ? "found-command" : undefined}
                   role="option"
                   style={{ height: `${ROW_PX}px` }}
                   tabIndex={-1}
-                  aria-selected={isChosen(entry)}
-                  onPointerMove={() => setChosen(found().indexOf(entry))}
-                  on:click={() => pick(entry)}
+                  aria-selected={isChosen(entry())}
+                  onPointerMove={() => setChosen(found().indexOf(entry()))}
+                  on:click={() => pick(entry())}
                 >
-                  <Icon name={entry.icon} size={14} />
-                  <span>{entry.title}</span>
-                  <Show when={entry.hint}>
-                    <kbd>{entry.hint}</kbd>
+                  <Icon name={entry().icon} size={14} />
+                  <span>{entry().title}</span>
+                  <Show when={entry().hint}>
+                    <kbd>{entry().hint}</kbd>
                   </Show>
                 </div>
               )}

@@ -54,6 +54,7 @@ export function FilesPanel(props: { project: EditorProject }) {
           label="Files"
           role="tree"
           rows={files.rows()}
+          keyOf={({ path, isFolder }) => `${path}${isFolder ? "/" : ""}`}
           rowPx={ROW_PX}
           onKeyDown={press}
           footer={
@@ -62,7 +63,7 @@ export function FilesPanel(props: { project: EditorProject }) {
             </Show>
           }
         >
-          {(row) => <Row row={row} files={files} />}
+          {(row) => <Row row={row()} files={files} />}
         </LongList>
       </div>
     </>

@@ -31,11 +31,7 @@ export function createFiles(project: EditorProject): Files {
   const [revealed, setRevealed] = createSignal<string>()
 
   const tree = createMemo(() => fileTree(listing().files))
-  /** A row that says what it said before stays the same object, and so stays drawn. */
-  const rows = createMemo<readonly FileRow[]>((last) => {
-    const known = new Map(last.map((row) => [keyOf(row), row]))
-    return visibleRows(tree(), (folder) => folders().has(folder)).map((row) => known.get(keyOf(row)) ?? row)
-  }, [])
+  const rows = createMemo(() => visibleRows(tree(), (folder) => folders().has(folder)))
 
   // Only once for each: a folder that is closed afterwards stays closed.
   createEffect(
@@ -67,5 +63,3 @@ export function createFiles(project: EditorProject): Files {
     openFolder: () => void main.invoke("app:open-path", info()?.dir ?? "").catch(() => {}),
   }
 }
-
-const keyOf = ({ path, isFolder }: FileRow) => `${path}${isFolder ? "/" : ""}`

@@ -44,7 +44,7 @@ export function LayersPanel(props: { project: EditorProject }) {
         <IconButton icon="captions" iconSize={15} label="Add captions" onClick={() => layers.add("captions")} />
       </HeadActions>
       <LongList label="Layers" role="tree" rows={layers.rows()} rowPx={ROW_PX} onKeyDown={press}>
-        {(row) => <Row row={row} project={project} layers={layers} />}
+        {(row) => <Row row={row()} project={project} layers={layers} />}
       </LongList>
     </>
   )

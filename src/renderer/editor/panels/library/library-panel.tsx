@@ -33,9 +33,8 @@ import { ICON_MAX, ICON_MIN, listRowH, listRowWidth } from "./files/tile-size"
 import { createLibraryPanel, type LibraryPanel as Panel } from "./library"
 import styles from "./library-panel.module.css"
 import { bodyMenu, revealLibrary } from "./menus"
-import { binPath } from "./order/bin-tree"
+import { binPath, rowKey } from "./order/bin-tree"
 import { nextSort, type SortKey, writeSort } from "./order/sort-assets"
-import { rowKey } from "./order/steady-rows"
 
 /** The files that a project is made with: its own, and those that it shares. */
 export function LibraryPanel(props: { project: EditorProject }) {
@@ -235,11 +234,12 @@ function Files(props: { panel: Panel }) {
             onKeyDown={press}
             ref={(scroll) => (scrollTo = scroll)}
             rows={rows()}
+            keyOf={rowKey}
             rowPx={tileH() + 26}
             itemPx={iconSize() + 4}
             footer={<Hint panel={panel} />}
           >
-            {(row) => <Card panel={panel} row={row} height={tileH()} />}
+            {(row) => <Card panel={panel} row={row()} height={tileH()} />}
           </LongList>
         }
       >
@@ -250,6 +250,7 @@ function Files(props: { panel: Panel }) {
           onKeyDown={press}
           ref={(scroll) => (scrollTo = scroll)}
           rows={rows()}
+          keyOf={rowKey}
           rowPx={lineH()}
           header={
             <Show when={!isEmpty(view)}>
@@ -258,7 +259,7 @@ function Files(props: { panel: Panel }) {
           }
           footer={<Hint panel={panel} />}
         >
-          {(row) => <Line panel={panel} row={row} height={lineH() - 4} />}
+          {(row) => <Line panel={panel} row={row()} height={lineH() - 4} />}
         </LongList>
       </Show>
     </div>

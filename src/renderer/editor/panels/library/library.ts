@@ -15,7 +15,6 @@ import { pickRows } from "../../ui/lists/pick-rows"
 import { countIn, type ListRow, listRows } from "./order/bin-tree"
 import { countLabel, type KindFilter, kindsIn, searchAssets } from "./order/search"
 import { readSort } from "./order/sort-assets"
-import { steadyRows } from "./order/steady-rows"
 
 export type LibraryPanel = ReturnType<typeof createLibraryPanel>
 
@@ -41,14 +40,13 @@ export function createLibraryPanel(project: EditorProject, view: LibraryView) {
   const sort = createMemo(() => readSort(projectSort()))
   const count = createMemo(() => countIn(view.bins(), view.assets()))
 
-  const rows = createMemo((before: readonly ListRow[]) => {
+  const rows = createMemo((): ListRow[] => {
     const [bins, assets, bin] = [view.bins(), view.assets(), view.bin()]
     const open = projectView() === "list" ? view.open() : NONE_OPEN
-    const now: ListRow[] = isSearching()
+    return isSearching()
       ? searchAssets(bins, assets, { bin, query: query(), kind: kind() }, sort()).map((asset) => ({ asset, depth: 0 }))
       : listRows(bins, assets, bin, open, sort())
-    return steadyRows(before, now, view.renaming())
-  }, [])
+  })
 
   // A search finds no bins, and a new one wants its name.
   createEffect(() => {

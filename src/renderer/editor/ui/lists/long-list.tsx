@@ -1,4 +1,4 @@
-import { createMemo, createSignal, For, type JSX, onCleanup, onMount } from "solid-js"
+import { type Accessor, createMemo, createSignal, For, type JSX, onCleanup, onMount } from "solid-js"
 import styles from "./long-list.module.css"
 
 /** Rows above and below those in view, so that a turn of the wheel never shows an empty one. */
@@ -9,6 +9,8 @@ const LEAST_WIDTH = 0.75
 
 interface LongListProps<Item> {
   rows: readonly Item[]
+  /** What tells a row from the others whatever is learnt of it; without it, a row is the same as long as its object is. */
+  keyOf?: (row: Item) => unknown
   /** All rows are equally high. */
   rowPx: number
   /** The width of an item, where as many as fit stand side by side. */
@@ -25,10 +27,13 @@ interface LongListProps<Item> {
   header?: JSX.Element
   /** Below the rows. */
   footer?: JSX.Element
-  children: (row: Item) => JSX.Element
+  children: (row: Accessor<Item>) => JSX.Element
 }
 
-/** A list of any length, of which only the rows in view are drawn. A row stays drawn as long as it is the same object. */
+/**
+ * A list of any length, of which only the rows in view are drawn. A row keeps its element as long as it is the same one:
+ * the focus and a name that is being typed would go with it.
+ */
 export function LongList<Item>(props: LongListProps<Item>) {
   const [top, setTop] = createSignal(0)
   const [room, setRoom] = createSignal({ width: 0, height: 0 })
@@ -53,7 +58,10 @@ export function LongList<Item>(props: LongListProps<Item>) {
   })
   const first = createMemo(() => Math.max(0, Math.floor((top() - SPARE_PX) / props.rowPx)))
   const end = createMemo(() => Math.ceil((top() + room().height + SPARE_PX) / props.rowPx))
-  const shown = createMemo(() => props.rows.slice(first() * columns(), end() * columns()))
+  const shown = createMemo(() => {
+    const rows = props.rows.slice(first() * columns(), end() * columns())
+    return new Map(rows.map((row) => [props.keyOf ? props.keyOf(row) : row, row]))
+  })
 
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role that it takes has a name.
@@ -82,7 +90,9 @@ export function LongList<Item>(props: LongListProps<Item>) {
             "grid-auto-rows": `${props.rowPx}px`,
           }}
         >
-          <For each={shown()}>{props.children}</For>
+          <For each={[...shown().keys()]}>
+            {(key) => props.children(createMemo((last?: Item) => shown().get(key) ?? last!))}
+          </For>
         </div>
       </div>
       {props.footer}

@@ -47,10 +47,10 @@ export function AssetThumb(props: { project: EditorProject; asset: Asset; height
 }
 
 function Thumb(props: { address: string; otherwise: string }) {
-  const [isBroken, setIsBroken] = createSignal(false)
+  const [broken, setBroken] = createSignal<string>()
   return (
-    <Show when={!isBroken()} fallback={props.otherwise}>
-      <img src={props.address} alt="" draggable={false} decoding="async" onError={() => setIsBroken(true)} />
+    <Show when={props.address !== broken()} fallback={props.otherwise}>
+      <img src={props.address} alt="" draggable={false} decoding="async" onError={() => setBroken(props.address)} />
     </Show>
   )
 }

@@ -12,9 +12,8 @@ import { openContextMenu } from "../../../ui/menu/context-menu"
 import { binTarget, dragBin } from "../drops"
 import type { LibraryPanel } from "../library"
 import { assetMenu, binMenu } from "../menus"
-import type { ListRow } from "../order/bin-tree"
+import { type ListRow, rowKey } from "../order/bin-tree"
 import { assetName } from "../order/sort-assets"
-import { rowKey } from "../order/steady-rows"
 import { AssetThumb } from "./asset-thumb"
 import { COLUMNS, columnText } from "./columns"
 import { assetTip, numberedEnd } from "./file-texts"
@@ -40,25 +39,33 @@ export const Card = (props: RowProps) => (
 )
 
 function AssetLine(props: RowProps & { asset: Asset }) {
-  const { panel, asset, row } = props
+  const { panel } = props
   return (
-    <div class={styles.line} style={{ "padding-left": `${8 + 16 * row.depth}px` }} {...fileProps(panel, asset)}>
-      <i class={styles.chip} style={{ background: clipColor(assetTag(asset.kind)) }} />
-      <AssetThumb project={panel.project} asset={asset} height={props.height} />
-      <Name panel={panel} row={row} name={assetName(asset)} />
-      <Licence asset={asset} />
+    <div
+      class={styles.line}
+      style={{ "padding-left": `${8 + 16 * props.row.depth}px` }}
+      {...fileProps(panel, props.asset)}
+    >
+      <i class={styles.chip} style={{ background: clipColor(assetTag(props.asset.kind)) }} />
+      <AssetThumb project={panel.project} asset={props.asset} height={props.height} />
+      <Name panel={panel} row={props.row} name={assetName(props.asset)} />
+      <Licence asset={props.asset} />
       <For each={COLUMNS}>
-        {({ key, width }) => <span style={{ width: `${width}px` }}>{columnText(asset, key)}</span>}
+        {({ key, width }) => <span style={{ width: `${width}px` }}>{columnText(props.asset, key)}</span>}
       </For>
     </div>
   )
 }
 
 function BinLine(props: RowProps & { bin: Bin }) {
-  const { panel, bin, row } = props
-  const isOpen = () => panel.view.open().has(bin.id)
+  const { panel } = props
+  const isOpen = () => panel.view.open().has(props.bin.id)
   return (
-    <div class={styles.line} style={{ "padding-left": `${4 + 16 * row.depth}px` }} {...binProps(panel, bin)}>
+    <div
+      class={styles.line}
+      style={{ "padding-left": `${4 + 16 * props.row.depth}px` }}
+      {...binProps(panel, props.bin)}
+    >
       <button
         type="button"
         class={styles.twisty}
@@ -67,29 +74,29 @@ function BinLine(props: RowProps & { bin: Bin }) {
         aria-label={isOpen() ? "Collapse bin" : "Expand bin"}
         on:click={(event) => {
           event.stopPropagation()
-          panel.view.toggleOpen(bin.id)
+          panel.view.toggleOpen(props.bin.id)
         }}
         on:dblclick={(event) => event.stopPropagation()}
       >
         <Icon name={isOpen() ? "chevronDown" : "chevronRight"} size={14} />
       </button>
       <Icon name="folder" />
-      <Name panel={panel} row={row} name={bin.name} />
-      <span style={{ width: `${COLUMNS[0]!.width}px` }}>{counted(panel.countIn(bin.id), "item")}</span>
+      <Name panel={panel} row={props.row} name={props.bin.name} />
+      <span style={{ width: `${COLUMNS[0]!.width}px` }}>{counted(panel.countIn(props.bin.id), "item")}</span>
       <span style={{ width: `${COLUMNS.slice(1).reduce((sum, { width }) => sum + width, 0)}px` }} />
     </div>
   )
 }
 
 function AssetCard(props: RowProps & { asset: Asset }) {
-  const { panel, asset, row } = props
+  const { panel } = props
   return (
-    <div class={styles.card} {...fileProps(panel, asset)}>
-      <AssetThumb project={panel.project} asset={asset} height={props.height} />
+    <div class={styles.card} {...fileProps(panel, props.asset)}>
+      <AssetThumb project={panel.project} asset={props.asset} height={props.height} />
       <p>
-        <i class={styles.chip} style={{ background: clipColor(assetTag(asset.kind)) }} />
-        <Name panel={panel} row={row} name={assetName(asset)} />
-        <Show when={shortDuration(asset.probed?.duration)}>
+        <i class={styles.chip} style={{ background: clipColor(assetTag(props.asset.kind)) }} />
+        <Name panel={panel} row={props.row} name={assetName(props.asset)} />
+        <Show when={shortDuration(props.asset.probed?.duration)}>
           {(length) => <small class={styles.length}>{length()}</small>}
         </Show>
       </p>
@@ -98,15 +105,15 @@ function AssetCard(props: RowProps & { asset: Asset }) {
 }
 
 function BinCard(props: RowProps & { bin: Bin }) {
-  const { panel, bin, row } = props
+  const { panel } = props
   return (
-    <div class={styles.card} {...binProps(panel, bin)}>
+    <div class={styles.card} {...binProps(panel, props.bin)}>
       <span class={styles.folder} style={{ height: `${props.height}px` }}>
         <Icon name="folder" size={0.6 * props.height} />
       </span>
       <p class={styles.binName}>
-        <Name panel={panel} row={row} name={bin.name} />
-        <small>{counted(panel.countIn(bin.id), "item")}</small>
+        <Name panel={panel} row={props.row} name={props.bin.name} />
+        <small>{counted(panel.countIn(props.bin.id), "item")}</small>
       </p>
     </div>
   )

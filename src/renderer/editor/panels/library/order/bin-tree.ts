@@ -44,6 +44,9 @@ export function countIn(bins: readonly Bin[], assets: readonly Asset[]): (bin: B
 /** `depth` counts how far under the bin in view a row lies. */
 export type ListRow = { depth: number } & ({ bin: Bin; asset?: undefined } | { asset: Asset; bin?: undefined })
 
+/** What a row is called, whatever is learnt of its file. */
+export const rowKey = ({ bin, asset }: ListRow): string => (bin ? `bin:${bin.id}` : asset.path)
+
 /** What the list shows of a bin: bins first, with what is in those that are open, then the files. */
 export function listRows(
   bins: readonly Bin[],
