@@ -167,6 +167,24 @@ test("clips with a track of what their camera wrote down are read as ffprobe wou
   expect(await startsFor(paths)).toBe(1)
 })
 
+test("clips whose last frame stands for longer are read as ffprobe would", async () => {
+  const paths: string[] = []
+  for (const seconds of [1, 2, 3]) {
+    const picture = [...source(`testsrc=s=320x180:r=30:d=${seconds}`), "-vf", "settb=1/600,setpts=N*20+min(N\\,1)"]
+    const times = ["-fps_mode", "passthrough", "-enc_time_base", "1/600", "-video_track_timescale", "600", "-bf", "0"]
+    const path = await files.make(`last-${seconds}.mov`, ...picture, ...times, ...YUV)
+    const bytes = await readFile(path)
+    // So far it is the first one: the table has two rows.
+    const rows = bytes.indexOf("stts") + 12
+    const [first, others] = [bytes.readBigUInt64BE(rows), bytes.readBigUInt64BE(rows + 8)]
+    bytes.writeBigUInt64BE(first, bytes.writeBigUInt64BE(others, rows))
+    await writeFile(path, bytes)
+    paths.push(path)
+  }
+  expect((await probeFile(paths[0]!, 1)).tracks[0]).toMatchObject({ fps: 18_000 / 601, nominalFps: 30 })
+  expect(await startsFor(paths)).toBe(1)
+})
+
 /** How many of them are read by ffprobe. What is known of the others has to be the same. */
 async function startsFor(paths: string[]): Promise<number> {
   let starts = 0

@@ -136,8 +136,10 @@ function numbersOf(track: Box, played: number, filmScale: number): Partial<Probe
   const scale = timescaleOf(header)
   const runs = samples.at("stts")!.table(2)
   const isPicture = kindOf(track) === "vide"
-  // Others tell of their pictures in the pictures themselves, and of uneven frames ffprobe works out a rate.
-  if (isPicture && !(runs.length === 2 && SET_UP.test(formatOf(samples)))) return undefined
+  // The last frame may stand for longer. Of others that are uneven ffprobe works out a rate.
+  const isEven = runs.length === 2 || (runs.length === 4 && runs[2] === 1)
+  // Other formats tell of their pictures in the pictures themselves.
+  if (isPicture && !(isEven && SET_UP.test(formatOf(samples)))) return undefined
   let counted = 0
   for (let run = 0; run < runs.length; run += 2) counted += runs[run]! * runs[run + 1]!
   const sizes = samples.at("stsz")!.view
@@ -145,11 +147,21 @@ function numbersOf(track: Box, played: number, filmScale: number): Partial<Probe
   let bytes = same * count
   if (!same) for (let i = 0; i < count; i++) bytes += sizes.getUint32(12 + 4 * i)
   const length = Math.min(counted, lengthOf(header))
+  const fps = isPicture ? ratioOf(count * scale, length) : undefined
+  if (isPicture && !fps) return undefined
   return {
     duration: Number((Math.min(length, Math.round((played * scale) / filmScale)) / scale).toFixed(6)),
     bitrate: Math.floor((bytes * 8 * scale) / length),
     packetCount: count || undefined,
+    ...(fps && { fps }),
   }
+}
+
+/** Nothing for one that ffprobe would round, since its numbers are too large. */
+function ratioOf(a: number, b: number): number | undefined {
+  let [divisor, rest] = [a, b]
+  while (rest > 0) [divisor, rest] = [rest, divisor % rest]
+  return Math.max(a, b) / divisor < 2 ** 31 ? a / b : undefined
 }
 
 /** Tables of samples, and where those lie. */
