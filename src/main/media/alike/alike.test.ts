@@ -86,7 +86,7 @@ test.each<[what: string, starts: number, ending: string, rate: string, clips: st
   ],
   [
     "texts that were the same in the first, or say what the container does",
-    3,
+    2,
     "mp4",
     "25",
     [

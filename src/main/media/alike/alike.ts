@@ -20,11 +20,10 @@ export async function readAlike(path: string, size: number, read: () => Promise<
   const clip = await openClip(path, size)
   if (!clip) return read()
   const known = firsts.get(clip.likeness)
-  if (known) {
-    const first = await known
-    const told = first && byFirst(first, clip)
-    return told ? { ...told, name: basename(path), path, size } : read()
-  }
+  const first = known && (await known)
+  const told = first && byFirst(first, clip)
+  if (told) return { ...told, name: basename(path), path, size }
+  // The others may be clearer by this one.
   const result = read()
   if (firsts.size > MOST_FIRSTS) firsts.clear()
   firsts.set(

@@ -74,7 +74,7 @@ export async function timecodeOf(clock: Box, read: ReadBytes): Promise<string | 
   // Slower and faster ones are written with other digits.
   if (!places || base <= 10 || base >= 100 || (isDropped && base % 30 > 0)) return undefined
   const first = await read(places.view.getUint32(8), 4)
-  let frame = new DataView(first.buffer, first.byteOffset).getUint32(0)
+  let frame = new DataView(first.buffer, first.byteOffset, first.length).getUint32(0)
   if (isDropped) {
     // Two numbers of thirty are left out each minute, though not each tenth.
     const skipped = base / 15
