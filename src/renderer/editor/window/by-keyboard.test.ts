@@ -34,6 +34,19 @@ const focused = () =>
   })
 const leadsTo = (name: string) => vi.waitFor(async () => expect(await focused()).toContain(name))
 
+test("a layer's row keeps the focus through a build, also where its place changes", async () => {
+  const [title, bar] = [`<text id="title" end={3}>Title</text>`, `<rect id="bar" end={3} width={9} height={9} />`]
+  const listed = (order: string) =>
+    page.waitForFunction((order) => document.querySelector("[role=tree]")!.textContent.endsWith(order), {}, order)
+  await writeFile(file, SOURCE.replace(title, title + bar))
+  await listed("RectangleTitle")
+  await page.click("[role=treeitem]:nth-child(2)")
+  await leadsTo("Rectangle")
+  await writeFile(file, SOURCE.replace(title, bar + title))
+  await listed("TitleRectangle")
+  expect(await focused()).toContain("Rectangle")
+})
+
 test("a key that opens a part of the window leads into it, and Escape back to the film", async () => {
   await press("Shift+1")
   await leadsTo("one.mp4")

@@ -31,8 +31,6 @@ export function LayersPanel(props: { project: EditorProject }) {
     event.preventDefault()
     event.stopPropagation()
     layers.turn(row.node)
-    // The row is drawn anew.
-    list.querySelector<HTMLElement>(`[data-uid="${row.node.uid}"]`)?.focus()
   }
 
   return (
@@ -43,7 +41,14 @@ export function LayersPanel(props: { project: EditorProject }) {
         <IconButton icon="square" iconSize={15} label="Add rectangle" onClick={() => layers.add("rect")} />
         <IconButton icon="captions" iconSize={15} label="Add captions" onClick={() => layers.add("captions")} />
       </HeadActions>
-      <LongList label="Layers" role="tree" rows={layers.rows()} rowPx={ROW_PX} onKeyDown={press}>
+      <LongList
+        label="Layers"
+        role="tree"
+        rows={layers.rows()}
+        keyOf={({ key }) => key}
+        rowPx={ROW_PX}
+        onKeyDown={press}
+      >
         {(row) => <Row row={row()} project={project} layers={layers} />}
       </LongList>
     </>
@@ -52,57 +57,63 @@ export function LayersPanel(props: { project: EditorProject }) {
 
 function Row(props: { row: LayerRow; project: EditorProject; layers: Layers }): JSX.Element {
   const { project, layers } = props
-  const { node, depth, isOpen } = props.row
+  const node = () => props.row.node
   // A part of a cut clip says what its clip does.
-  const follow = () => project.picture.follow(node instanceof CutPart ? node.cut : node)
+  const followed = () => {
+    const { node } = props.row
+    project.picture.follow(node instanceof CutPart ? node.cut : node)
+    return node
+  }
   const label = () => {
-    follow()
+    const node = followed()
     return node instanceof CutPart ? partLabel(node) : displayName(node)
   }
-  const isHidden = () => {
-    follow()
-    return Boolean(node.props.hidden)
-  }
+  const isHidden = () => Boolean(followed().props.hidden)
 
   return (
     // Focused like a list's row, not like a button: the editor's keys go on working on what was selected.
     <div
       role="treeitem"
       tabIndex={-1}
-      data-uid={node.uid}
-      aria-level={depth + 1}
-      aria-expanded={isOpen}
-      aria-selected={project.selection.isSelected(node.source)}
+      data-uid={node().uid}
+      aria-level={props.row.depth + 1}
+      aria-expanded={props.row.isOpen}
+      aria-selected={project.selection.isSelected(node().source)}
       data-hidden={isHidden() ? "" : undefined}
       class={styles.row}
-      style={{ height: `${ROW_PX}px`, "padding-left": `${8 + 14 * depth}px` }}
+      style={{ height: `${ROW_PX}px`, "padding-left": `${8 + 14 * props.row.depth}px` }}
       on:mousedown={({ detail }) => detail === 1 && layers.noteScene()}
       on:click={(event) => {
-        if (!isOnButton(event)) layers.pick(node, event.shiftKey || event.ctrlKey || event.metaKey)
+        if (!isOnButton(event)) layers.pick(node(), event.shiftKey || event.ctrlKey || event.metaKey)
       }}
       on:dblclick={(event) => {
-        if (!isOnButton(event)) layers.open(node)
+        if (!isOnButton(event)) layers.open(node())
       }}
     >
       <span class={styles.fold}>
-        <Show when={isOpen !== undefined}>
-          <button type="button" tabIndex={-1} aria-label={isOpen ? "Fold" : "Open"} onClick={() => layers.turn(node)}>
-            <Icon name={isOpen ? "chevronDown" : "chevronRight"} size={12} />
+        <Show when={props.row.isOpen !== undefined}>
+          <button
+            type="button"
+            tabIndex={-1}
+            aria-label={props.row.isOpen ? "Fold" : "Open"}
+            onClick={() => layers.turn(node())}
+          >
+            <Icon name={props.row.isOpen ? "chevronDown" : "chevronRight"} size={12} />
           </button>
         </Show>
       </span>
-      <span class={styles.tag} data-tip={node.tag}>
-        <Icon name={tagIcon(node.tag)} size={14} />
+      <span class={styles.tag} data-tip={node().tag}>
+        <Icon name={tagIcon(node().tag)} size={14} />
       </span>
       <span class={styles.label}>{label()}</span>
-      <Show when={node.tag !== "scene"}>
+      <Show when={node().tag !== "scene"}>
         <IconButton
           class={styles.eye}
           tabIndex={-1}
           icon={isHidden() ? "eyeOff" : "eye"}
           iconSize={14}
           label={isHidden() ? "Show" : "Hide"}
-          onClick={() => layers.toggleHidden(node)}
+          onClick={() => layers.toggleHidden(node())}
         />
       </Show>
     </div>

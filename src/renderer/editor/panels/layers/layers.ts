@@ -16,6 +16,8 @@ import type { EditorProject } from "../../project/editor-project"
 import { perProject } from "../../project/per-project"
 
 export interface LayerRow {
+  /** Stays the same through every build, which draws the element as another node. */
+  key: string
   node: SceneNode
   depth: number
   /** Nothing for what holds nothing. */
@@ -45,13 +47,11 @@ export function createLayers(project: EditorProject): Layers {
 
   let sceneBefore: string | null = null
 
-  let last: ReadonlyMap<SceneNode, LayerRow> = new Map()
   const rows = createMemo(() => {
     project.picture.shape()
     const stage = project.picture.mount()?.world.stage
     const scenes = stage?.children.filter(({ isText }) => !isText) ?? []
-    last = listRows(scenes, turned(), last)
-    return [...last.values()]
+    return listRows(scenes, turned())
   })
 
   return {
@@ -85,21 +85,21 @@ export function createLayers(project: EditorProject): Layers {
 
 const keyOf = ({ source, uid }: SceneNode) => source ?? String(uid)
 
-/** From the top down. A row that says what it said before stays the same object, and so stays drawn. */
-function listRows(
-  scenes: readonly SceneNode[],
-  turned: ReadonlySet<string>,
-  last: ReadonlyMap<SceneNode, LayerRow>,
-): Map<SceneNode, LayerRow> {
-  const rows = new Map<SceneNode, LayerRow>()
+/** From the top down. */
+function listRows(scenes: readonly SceneNode[], turned: ReadonlySet<string>): LayerRow[] {
+  const rows: LayerRow[] = []
+  /** What a loop draws has one address. */
+  const drawn = new Map<string, number>()
   const ahead = scenes.map((node) => ({ node, depth: 0 })).reverse()
   for (let next = ahead.pop(); next; next = ahead.pop()) {
     const { node, depth } = next
     const children = layerChildren(node)
     // A cut clip can have a hundred parts, so they show only when they are asked for.
     const isOpen = children.length > 0 ? isCut(node) === turned.has(keyOf(node)) : undefined
-    const known = last.get(node)
-    rows.set(node, known?.depth === depth && known.isOpen === isOpen ? known : { node, depth, isOpen })
+    const address = keyOf(node)
+    const before = drawn.get(address) ?? 0
+    drawn.set(address, before + 1)
+    rows.push({ key: `${address} ${before}`, node, depth, isOpen })
     if (isOpen) for (const child of children.reverse()) ahead.push({ node: child, depth: depth + 1 })
   }
   return rows

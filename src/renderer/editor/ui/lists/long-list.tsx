@@ -1,4 +1,15 @@
-import { type Accessor, createMemo, createSignal, For, type JSX, onCleanup, onMount } from "solid-js"
+import {
+  type Accessor,
+  createComputed,
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  type JSX,
+  on,
+  onCleanup,
+  onMount,
+} from "solid-js"
 import styles from "./long-list.module.css"
 
 /** Rows above and below those in view, so that a turn of the wheel never shows an empty one. */
@@ -62,6 +73,20 @@ export function LongList<Item>(props: LongListProps<Item>) {
     const rows = props.rows.slice(first() * columns(), end() * columns())
     return new Map(rows.map((row) => [props.keyOf ? props.keyOf(row) : row, row]))
   })
+
+  // An element that changes places loses the focus on the way.
+  let focused: Element | null = null
+  createComputed(
+    on(shown, () => {
+      focused = document.activeElement
+    }),
+  )
+  createEffect(
+    on(shown, () => {
+      const isLost = document.activeElement === document.body && body.contains(focused)
+      if (isLost) (focused as HTMLElement).focus({ preventScroll: true })
+    }),
+  )
 
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role that it takes has a name.
