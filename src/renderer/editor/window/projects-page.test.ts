@@ -146,15 +146,18 @@ test("labels filter the list, and one that is renamed takes its projects along",
   await choose("Edit Labels…")
   await (await find('[aria-label="New label"]')).type("Short\n")
   await (await find('[aria-label="New label"]')).type("Sponsor\n")
-  // One that goes meanwhile, from the top of the list, takes nobody else's name.
-  await editor.workspaces.addLabel(editor.workspaces.current()!.id, "Gone")
-  await editor.workspaces.setLabels(editor.workspaces.current()!.id, (labels) => labels.toReversed())
+  const workspace = editor.workspaces.current()!.id
+  const turnAround = () => editor.workspaces.setLabels(workspace, (labels) => labels.toReversed())
+  await editor.workspaces.addLabel(workspace, "Gone")
+  await turnAround()
   const name = await find('[aria-label="Name of Short"]')
   await openLabelled("Dawn v1.2", "Short")
   await find('[aria-label="Name of Gone"]')
   await name.click({ count: 3 })
   await page.keyboard.type("Sho")
-  await editor.workspaces.removeLabel(editor.workspaces.current()!.id, "Gone")
+  // Neither a label that goes meanwhile nor another order takes the name that is being typed.
+  await turnAround()
+  await editor.workspaces.removeLabel(workspace, "Gone")
   await page.waitForFunction(() => !document.querySelector('[aria-label="Name of Gone"]'))
   await page.keyboard.type("rts\n")
   await isPlanned("Dawn v1.2", { labels: ["Shorts"] })

@@ -31,13 +31,16 @@ export function LabelsDialog(props: LabelsDialogProps) {
   const newColor = () => color() ?? nextColor(props.labels)
   const turn = (which: string | typeof NEW) => setPicking(picking() === which ? null : which)
 
-  /** The label that somebody is at: its row stays with what is typed there, whatever others do to the list. */
+  /**
+   * The label that somebody is at: its row stays with what is typed there, and in its place, whatever others do to the
+   * list. A row that moves would lose the focus, and half a name would count.
+   */
   const [held, setHeld] = createSignal<string | null>(null)
   const rows = createMemo((last: readonly string[]) => {
     const names = props.labels.map(({ name }) => name)
-    const name = held()
-    if (name === null || names.includes(name) || !last.includes(name)) return names
-    return names.toSpliced(last.indexOf(name), 0, name)
+    if (held() === null) return names
+    const kept = last.filter((name) => name === held() || names.includes(name))
+    return [...kept, ...names.filter((name) => !last.includes(name))]
   }, [])
 
   const uses = (label: string) =>
