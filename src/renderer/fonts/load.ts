@@ -39,10 +39,11 @@ const known = new Map<BundledFamily, FontFace[]>()
 const loading = new Map<BundledFamily, Promise<unknown>>()
 
 function facesOf(bundled: BundledFamily): FontFace[] {
-  const faces =
-    known.get(bundled) ??
-    bundled.faces.map(({ src, weight, style }) => new FontFace(bundled.family, `url("${src}")`, { weight, style }))
-  for (const face of known.has(bundled) ? [] : faces) document.fonts.add(face)
+  const made = known.get(bundled)
+  if (made) return made
+  const { family } = bundled
+  const faces = bundled.faces.map(({ src, weight, style }) => new FontFace(family, `url("${src}")`, { weight, style }))
+  for (const face of faces) document.fonts.add(face)
   known.set(bundled, faces)
   return faces
 }
