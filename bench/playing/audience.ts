@@ -62,7 +62,7 @@ export async function openAudience(): Promise<Audience> {
       const place = `${display}+${Math.round(x)},${Math.round(y)}`
       const recorders = [
         record(
-          ["-f", "x11grab", "-draw_mouse", "0", "-framerate", "120", "-video_size", `${SIDE}x${SIDE}`, "-i", place],
+          ["-f", "x11grab", "-draw_mouse", "0", "-framerate", "240", "-video_size", `${SIDE}x${SIDE}`, "-i", place],
           ["-vf", `format=gray,signalstats,metadata=print:key=lavfi.signalstats.YAVG:file=${pictures}`],
         ),
         record(

@@ -1,6 +1,6 @@
 import { createSignal } from "solid-js"
 import { SOUND_RATE } from "../../../shared/media/sound-block"
-import { AudioClock } from "./audio-clock"
+import { AudioClock, frameTime } from "./audio-clock"
 import { Channel } from "./channel"
 import { type MeterListener, type MeterPoint, Meters } from "./meters/meters"
 import { type HeardClip, SceneSound } from "./scene/scene-sound"
@@ -109,12 +109,12 @@ export class PreviewMix {
     return this.#isRunning ? this.#graph?.clock.at(frameMs) : undefined
   }
 
-  /** The device takes a moment to start, for which playback waits. */
+  /** The device takes a moment until it is heard, for which playback waits. */
   isWaking(frameMs: number): boolean {
     if (!this.#graph) return false
     if (this.heardAt(frameMs) !== undefined) {
       this.#waitsMs = STARTS_WITHIN_MS
-      return false
+      return this.#graph.clock.isStanding(frameMs)
     }
     const isLate = frameMs - this.#graph.clock.wokenAt > this.#waitsMs
     if (isLate) this.#waitsMs = 0
@@ -222,9 +222,6 @@ export class PreviewMix {
 export function continues(last: number | null, time: number): boolean {
   return last !== null && time >= last && time - last <= 1
 }
-
-/** The time of the animation frame: the same for everything that is done in it. */
-const frameTime = () => Number(document.timeline.currentTime ?? performance.now())
 
 /** The page's one mix; the monitors share it, as only one of them plays at a time. */
 export const previewMix = new PreviewMix()

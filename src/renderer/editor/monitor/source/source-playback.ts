@@ -3,6 +3,7 @@ import { clamp } from "../../../../shared/numbers"
 import { previewMix } from "../../../host/sound/preview-mix"
 import { shuttleRate } from "../../actions/shuttle"
 import type { Range } from "../../cuts/clips/timed"
+import { createPlayClock } from "../../project/playback/play-clock"
 import type { Playback } from "../../project/playback/playback"
 import type { Playhead } from "../../project/playback/playhead"
 import type { Player } from "./players/player"
@@ -51,7 +52,7 @@ export function createSourcePlayback(
   /** The speed that was asked for before there was a player. */
   let awaited: number | undefined
   let frame = 0
-  let steppedAt = 0
+  const clock = createPlayClock(previewMix)
 
   function setTime(to: number): void {
     moveTo(clamp(to, 0, duration()))
@@ -75,7 +76,7 @@ export function createSourcePlayback(
     // A track that is soloed on the timeline has no say here.
     previewMix.setSolo(NO_LANES)
     shown.play(time(), speed)
-    steppedAt = performance.now()
+    clock.start()
     frame = requestAnimationFrame(goOn)
   }
 
@@ -97,10 +98,7 @@ export function createSourcePlayback(
     const shown = player()
     if (!playing() || !shown) return
     const isBackward = rate() < 0
-    // The first frame can have begun before playback did.
-    const passed = (Math.max(0, now - steppedAt) / 1000) * rate()
-    steppedAt = now
-    const to = (isBackward ? undefined : shown.position?.()) ?? time() + passed
+    const to = time() + clock.passed(now, !isBackward) * rate()
     const { start, end } = loop() ? range() : { start: 0, end: duration() }
     const isOver = isBackward ? to <= start : to >= end
     if (isOver && (!loop() || start === end)) {

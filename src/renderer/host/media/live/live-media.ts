@@ -6,6 +6,7 @@ import { keyframed } from "../../../../runtime/animation/keyframes"
 import type { DrawnSize } from "../../../../runtime/draw/drawn-box"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Spans } from "../../../../runtime/timing/spans"
+import { frameTime } from "../../sound/audio-clock"
 import type { PreviewMix } from "../../sound/preview-mix"
 import { type HeardClip, PLANNED_S, prepareSound } from "../../sound/scene/scene-sound"
 import { Films } from "../exact/films"
@@ -231,6 +232,7 @@ export class LiveMedia {
     if (!file) return
     const video = this.#video(node, file, clock.local)
     if (isMoving) video.play(clock.local, pace)
+    else video.prepare(clock.local)
   }
 
   /** All that is heard from there on. What a loop begins with comes again behind its end. */
@@ -277,9 +279,6 @@ function spareOf(all: ReadonlyMap<number, LiveVideo>): number[] {
   const idle = Array.from(all).filter(([, { element, usedAt }]) => element.paused && last - usedAt > FRAME_MS)
   return idle.slice(0, Math.max(0, all.size - MOST_ELEMENTS)).map(([uid]) => uid)
 }
-
-/** The time of the animation frame: the same for everything that is drawn in it. */
-const frameTime = () => Number(document.timeline.currentTime ?? performance.now())
 
 const droppedBy = (element: HTMLVideoElement) => element.getVideoPlaybackQuality().droppedVideoFrames
 

@@ -106,10 +106,15 @@ export class LiveVideo {
     return this.isPlaying ? Math.max(0, this.#time + this.#clockStart - this.element.currentTime) : 0
   }
 
-  /** Plays on from a second of the film, at that speed. */
-  play(time: number, pace: number): void {
+  /** It is about to play on from there: its next frames are read. */
+  prepare(time: number): void {
     this.#time = time
     this.#read?.show(time, true)
+  }
+
+  /** Plays on from a second of the film, at that speed. */
+  play(time: number, pace: number): void {
+    this.prepare(time)
     if (this.#isReadAlone) return
     this.#step.play(time + this.#clockStart + AHEAD_S * pace, pace, (to) => this.#seek(to))
   }

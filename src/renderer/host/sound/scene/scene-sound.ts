@@ -21,7 +21,7 @@ export interface HeardClip {
 export const PLANNED_S = 2
 
 /** A playhead that is further away has jumped. */
-const NEAR_S = 0.04
+const NEAR_S = 0.005
 
 export interface SceneSoundMix {
   context: AudioContext

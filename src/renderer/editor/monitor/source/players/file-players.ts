@@ -3,6 +3,7 @@
 import { Films } from "../../../../host/media/exact/films"
 import { LiveVideo } from "../../../../host/media/live/live-video"
 import type { SourceFile } from "../../../../host/media/sources"
+import { frameTime } from "../../../../host/sound/audio-clock"
 import { previewMix } from "../../../../host/sound/preview-mix"
 import { firstSecond } from "../../../../host/sound/scene/scene-sound"
 import { fill, type Player, type PlayerOwner } from "./player"
@@ -25,9 +26,9 @@ export function openVideo(file: SourceFile, { onFrame, onFail }: PlayerOwner): P
         return
       }
       sound?.play(time, rate)
-      if (sound?.position() === undefined) video.play(time, rate)
+      if (sound && previewMix.isWaking(frameTime())) video.prepare(time)
+      else video.play(time, rate)
     },
-    position: sound?.position,
     paint(ctx) {
       const picture = video.picture()
       if (picture) fill(ctx, picture)
@@ -71,12 +72,9 @@ export function openStill({ url }: SourceFile, { onFrame, onFail }: PlayerOwner)
  * does to its own sound, it is heard as it is.
  */
 function soundOf(file: SourceFile) {
-  /** Where it was asked to be last. */
-  let time = 0
   let isPlaying = false
   return {
     play(to: number, rate: number): void {
-      time = to
       isPlaying = rate > 0
       if (!isPlaying) {
         previewMix.stopScene()
@@ -91,7 +89,5 @@ function soundOf(file: SourceFile) {
       if (isPlaying) previewMix.stopScene()
       isPlaying = false
     },
-    /** The monitor's clock stands until the device has started, and then goes on by itself. */
-    position: () => (isPlaying && previewMix.isWaking(performance.now()) ? time : undefined),
   }
 }

@@ -4,8 +4,6 @@ export interface Player {
   stand(time: number): void
   /** Goes on from a second at that speed, which is below 0 for backwards. Called for each frame. */
   play(time: number, rate: number): void
-  /** Where a file has come to that plays by itself: the clock goes by it, so that picture and sound stay together. */
-  position?(): number | undefined
   /** Draws what shows now over the whole canvas. */
   paint(ctx: CanvasRenderingContext2D): void
   close(): void
