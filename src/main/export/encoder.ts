@@ -1,4 +1,5 @@
 import type { ChildProcess } from "node:child_process"
+import { constants, setPriority } from "node:os"
 import type { Writable } from "node:stream"
 import pLimit from "p-limit"
 import { ffmpegPath, lastLines, lastText, pour, spawnFailure, spawnFfmpeg } from "../media/ffmpeg"
@@ -23,6 +24,7 @@ export class Encoder {
 
   constructor(args: readonly string[], signal: AbortSignal) {
     this.#child = spawnFfmpeg(args, ["pipe", "ignore", "pipe", "pipe"])
+    if (this.#child.pid) giveWay(this.#child.pid)
     const kill = () => this.#child.kill("SIGKILL")
     signal.addEventListener("abort", kill)
     this.ended = this.#end().finally(() => signal.removeEventListener("abort", kill))
@@ -67,6 +69,15 @@ export class Encoder {
     this.end = ffmpegEnd(code, signal)
     if (code === 0 && !UNFINISHED.test(errors())) return
     throw new EncoderFailed(lastLines(errors().replace(NOTES, ""), 3) || this.end)
+  }
+}
+
+/** It takes all that the processor has. Who plays a film meanwhile comes first. */
+function giveWay(pid: number): void {
+  try {
+    setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL)
+  } catch {
+    // It has ended, or the whole app gives way to something else.
   }
 }
 
