@@ -185,6 +185,24 @@ test("clips whose last frame stands for longer are read as ffprobe would", async
   expect(await startsFor(paths)).toBe(1)
 })
 
+test.each([
+  ["a phone", 1, 90_000, "N*3000+floor(60*random(0))", "0"],
+  ["a phone that counts roughly", 1, 600, "N*20+floor(2*random(3))", "0"],
+  ["a phone that sorts its frames", 1, 90_000, "N*3000+floor(60*random(0))", "2"],
+  // Nobody but ffprobe knows the rate of those.
+  ["a phone in the dark", 3, 90_000, "if(lt(N,40),N*3000,120000+(N-40)*3750)+floor(30*random(4))", "0"],
+])("clips of %s, whose frames come unevenly, are read as ffprobe would", async (what, starts, clock, times, sorted) => {
+  const paths = await Promise.all(
+    [2, 3, 4].map((seconds) => {
+      const picture = [...source(`testsrc=s=320x180:r=30:d=${seconds}`), ...source(`sine=d=${seconds}`)]
+      const pace = ["-filter:v", `settb=1/${clock},setpts='${times}'`, "-fps_mode", "passthrough"]
+      const written = ["-enc_time_base:v", `1/${clock}`, "-video_track_timescale", `${clock}`, "-bf", sorted]
+      return files.make(`${what}-${seconds}.mp4`, ...picture, ...pace, ...written, ...YUV, ...AAC)
+    }),
+  )
+  expect(await startsFor(paths)).toBe(starts)
+})
+
 /** How many of them are read by ffprobe. What is known of the others has to be the same. */
 async function startsFor(paths: string[]): Promise<number> {
   let starts = 0

@@ -4,6 +4,7 @@ import { createHash } from "node:crypto"
 import { type FileHandle, open } from "node:fs/promises"
 import { extname } from "node:path"
 import pLimit from "p-limit"
+import { standardRate } from "../../../shared/frame-rate"
 import { type Box, editOf, findIndex, kindOf, timescaleOf, topBoxes } from "../../../shared/media/film-index"
 import type { ProbeResult, ProbeTrack } from "../../../shared/media/probe"
 import { SLACK_S } from "../file-end"
@@ -74,7 +75,7 @@ async function readClip(file: FileHandle, size: number, kind: string): Promise<C
     likeness: likeness
       .update(numbers)
       .update(rest)
-      .update(String(created > 0))
+      .update(String([created > 0, ...tracks.map(({ fps }) => Math.round(standardRate(fps) ?? 0))]))
       .digest("hex"),
     own: { duration: microseconds / 1e6, bitrate: Math.floor((size * 8 * 1e6) / microseconds), tracks },
     counted: {
@@ -136,10 +137,8 @@ function numbersOf(track: Box, played: number, filmScale: number): Partial<Probe
   const scale = timescaleOf(header)
   const runs = samples.at("stts")!.table(2)
   const isPicture = kindOf(track) === "vide"
-  // The last frame may stand for longer. Of others that are uneven ffprobe works out a rate.
-  const isEven = runs.length === 2 || (runs.length === 4 && runs[2] === 1)
   // Other formats tell of their pictures in the pictures themselves.
-  if (isPicture && !(isEven && SET_UP.test(formatOf(samples)))) return undefined
+  if (isPicture && !SET_UP.test(formatOf(samples))) return undefined
   let counted = 0
   for (let run = 0; run < runs.length; run += 2) counted += runs[run]! * runs[run + 1]!
   const sizes = samples.at("stsz")!.view
@@ -147,8 +146,9 @@ function numbersOf(track: Box, played: number, filmScale: number): Partial<Probe
   let bytes = same * count
   if (!same) for (let i = 0; i < count; i++) bytes += sizes.getUint32(12 + 4 * i)
   const length = Math.min(counted, lengthOf(header))
-  const fps = isPicture ? ratioOf(count * scale, length) : undefined
-  if (isPicture && !fps) return undefined
+  const fps = isPicture ? ratioOf(count * scale, counted) : undefined
+  // Where the frames come unevenly, ffprobe works out another rate, which counts if the average is none that cameras have.
+  if (isPicture && !(fps && (isEven(runs) || standardRate(fps)))) return undefined
   return {
     duration: Number((Math.min(length, Math.round((played * scale) / filmScale)) / scale).toFixed(6)),
     bitrate: Math.floor((bytes * 8 * scale) / length),
@@ -156,6 +156,9 @@ function numbersOf(track: Box, played: number, filmScale: number): Partial<Probe
     ...(fps && { fps }),
   }
 }
+
+/** The last frame may stand for longer. */
+const isEven = (runs: ArrayLike<number>) => runs.length === 2 || (runs.length === 4 && runs[2] === 1)
 
 /** Nothing for one that ffprobe would round, since its numbers are too large. */
 function ratioOf(a: number, b: number): number | undefined {
@@ -171,7 +174,7 @@ const HOLDERS = /^(trak|mdia|minf|stbl|edts)$/
 /** All of these boxes but what each clip has for itself. */
 function shared(boxes: [name: string, box: Box][], isPaced = true): Buffer {
   const parts = boxes.map(([name, box]) => {
-    if (TABLES.test(name) || (!isPaced && name === "stts")) return Buffer.from(name)
+    if (TABLES.test(name) || (name === "stts" && !(isPaced && isEven(box.table(2))))) return Buffer.from(name)
     const bytes = HOLDERS.test(name)
       ? shared(box.children(), name === "trak" ? isPlayed(box) : isPaced)
       : withoutOwn(name, Buffer.from(box.bytes()))
