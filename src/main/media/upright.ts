@@ -75,7 +75,8 @@ async function fromTiff(file: FileHandle, start: number): Promise<Orientation> {
   return 1
 }
 
-async function bytesAt(file: FileHandle, at: number, length: number): Promise<Buffer> {
+/** Fails where the file ends before. */
+export async function bytesAt(file: FileHandle, at: number, length: number): Promise<Buffer> {
   const { bytesRead, buffer } = await file.read(Buffer.alloc(length), 0, length, at)
   if (bytesRead < length) throw new RangeError("The file ends here.")
   return buffer

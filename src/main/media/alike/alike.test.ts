@@ -203,6 +203,41 @@ test.each([
   expect(await startsFor(paths)).toBe(starts)
 })
 
+test.each<[what: string, starts: number, ending: string, ...args: string[]]>([
+  ["photographs", 2, "jpg", "-pix_fmt", "yuvj422p"],
+  ["grey photographs", 2, "JPEG", "-pix_fmt", "gray"],
+  ["screenshots", 1, "png", "-pix_fmt", "rgb24"],
+  ["cut-outs", 1, "png", "-pix_fmt", "rgba"],
+])("%s are read as ffprobe would", async (what, starts, ending, ...args) => {
+  const paths: string[] = []
+  for (const [i, size] of ["640x360", "1281x719", "33x2001", "360x640"].entries()) {
+    const path = await files.make(`${what}-${i}.${ending}`, ...source(`testsrc=s=${size}`), "-frames:v", "1", ...args)
+    paths.push(path)
+    if (ending === "png") continue
+    // As it was held: two upright, and two on their side.
+    const exif = `ffe100224578696600004d4d002a0000000800010112000300000001000${i < 2 ? 1 : 6}000000000000`
+    const bytes = await readFile(path)
+    await writeFile(path, Buffer.concat([bytes.subarray(0, 2), Buffer.from(exif, "hex"), bytes.subarray(2)]))
+  }
+  expect(await startsFor(paths)).toBe(starts)
+})
+
+test("pictures that stretch their pixels, move, or are something else are read as ffprobe would", async () => {
+  const picture = (name: string, ...args: string[]) =>
+    files.make(name, ...source("testsrc=s=320x180:r=25:d=1"), ...args)
+  const paths = [
+    await picture("plain.jpg", "-frames:v", "1"),
+    await picture("wide.jpg", "-frames:v", "1", "-vf", "setsar=2"),
+    await picture("plain.png", "-frames:v", "1"),
+    await picture("wide.png", "-frames:v", "1", "-vf", "setsar=2"),
+    await picture("moves.png", "-f", "apng"),
+    await picture("other.jpg", "-frames:v", "1", "-c:v", "png"),
+    await picture("other.png", "-frames:v", "1", "-c:v", "mjpeg", "-f", "mjpeg"),
+  ]
+  // Not all of them are unlike the others.
+  expect(await startsFor(paths)).toBeGreaterThan(4)
+})
+
 /** How many of them are read by ffprobe. What is known of the others has to be the same. */
 async function startsFor(paths: string[]): Promise<number> {
   let starts = 0

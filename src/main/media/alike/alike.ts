@@ -1,10 +1,12 @@
-// A card holds hundreds of clips that their camera wrote alike. ffprobe reads the first of them, and of the others only the
-// numbers are read that differ. What it told of the first shows whether those are read as it would.
+// A card holds hundreds of clips and pictures that their camera wrote alike. ffprobe reads the first of them, and of the
+// others only the numbers are read that differ. What it told of the first shows whether those are read as it would.
 
 import { basename } from "node:path"
 import { isDeepStrictEqual } from "node:util"
+import pLimit from "p-limit"
 import type { ProbeResult } from "../../../shared/media/probe"
 import { type Clip, openClip } from "./clip"
+import { openPicture } from "./picture"
 
 interface First {
   told: ProbeResult
@@ -15,9 +17,12 @@ interface First {
 const firsts = new Map<string, Promise<First | undefined>>()
 const MOST_FIRSTS = 1000
 
+/** Thousands may be asked for at once, and no program may open that many. */
+const look = pLimit(16)
+
 /** What a file is, by `read` where no other is known that is like it. */
 export async function readAlike(path: string, size: number, read: () => Promise<ProbeResult>): Promise<ProbeResult> {
-  const clip = await openClip(path, size)
+  const clip = await look(async () => (await openClip(path, size)) ?? openPicture(path, size))
   if (!clip) return read()
   const known = firsts.get(clip.likeness)
   const first = known && (await known)

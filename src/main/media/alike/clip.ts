@@ -3,7 +3,6 @@
 import { createHash } from "node:crypto"
 import { type FileHandle, open } from "node:fs/promises"
 import { extname } from "node:path"
-import pLimit from "p-limit"
 import { standardRate } from "../../../shared/frame-rate"
 import { type Box, editOf, findIndex, kindOf, timescaleOf, topBoxes } from "../../../shared/media/film-index"
 import type { ProbeResult, ProbeTrack } from "../../../shared/media/probe"
@@ -14,7 +13,7 @@ export interface Clip {
   /** Names all that clips have to share. */
   likeness: string
   /** What each has for itself. */
-  own: Pick<ProbeResult, "duration" | "bitrate"> & { tracks: Partial<ProbeTrack>[] }
+  own: Partial<Omit<ProbeResult, "tracks">> & { tracks: Partial<ProbeTrack>[] }
   /** Tags that are kept as numbers. */
   counted: { creation_time?: string; timecode?: string }
   /** Texts of its tags, in their order. */
@@ -23,15 +22,9 @@ export interface Clip {
 
 const FILMS = /^\.(mp4|m4v|mov)$/i
 
-/** Thousands may be asked for at once, and no program may open that many. */
-const look = pLimit(16)
-
 /** Nothing for a file of which only ffprobe can tell what it is. */
 export async function openClip(path: string, size: number): Promise<Clip | undefined> {
-  return FILMS.test(extname(path)) ? look(() => read(path, size)) : undefined
-}
-
-async function read(path: string, size: number): Promise<Clip | undefined> {
+  if (!FILMS.test(extname(path))) return undefined
   const file = await open(path).catch(() => undefined)
   try {
     return file && (await readClip(file, size, extname(path).toLowerCase()))
