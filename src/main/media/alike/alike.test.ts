@@ -222,6 +222,27 @@ test.each<[what: string, starts: number, ending: string, ...args: string[]]>([
   expect(await startsFor(paths)).toBe(starts)
 })
 
+test.each<[what: string, starts: number, ending: string, ...args: string[]]>([
+  ["sounds", 1, "wav"],
+  ["sounds of a studio", 1, "wav", "-c:a", "pcm_s24le", "-ac", "2", "-ar", "96000"],
+  ["sounds with fractions", 1, "wav", "-c:a", "pcm_f32le"],
+  // They tell when each of them was recorded in a way of their own.
+  ["sounds of the field", 4, "wav", "-write_bext", "1", "-metadata", "time_reference=48000"],
+  ["spoken notes", 1, "m4a"],
+])("%s are read as ffprobe would", async (what, starts, ending, ...args) => {
+  const paths = await Promise.all(
+    [1, 2.345, 0.2, 3.3333].map((seconds, i) => {
+      const notes = ["-metadata", `title=Number ${i}`, "-metadata", `artist=Somebody ${"else ".repeat(i)}`]
+      return files.make(`${what}-${i}.${ending}`, ...source(`sine=f=${300 + 99 * i}:d=${seconds}`), ...notes, ...args)
+    }),
+  )
+  expect(await startsFor(paths)).toBe(starts)
+
+  const cut = await files.make(`${what}-cut.${ending}`, ...source("sine=d=3"), ...args)
+  await truncate(cut, Math.round((await stat(cut)).size / 2))
+  expect(await startsFor([cut])).toBe(1)
+})
+
 test("pictures that stretch their pixels, move, or are something else are read as ffprobe would", async () => {
   const picture = (name: string, ...args: string[]) =>
     files.make(name, ...source("testsrc=s=320x180:r=25:d=1"), ...args)

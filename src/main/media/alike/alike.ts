@@ -1,4 +1,4 @@
-// A card holds hundreds of clips and pictures that their camera wrote alike. ffprobe reads the first of them, and of the
+// A card holds hundreds of clips, pictures or sounds that were written alike. ffprobe reads the first of them, and of the
 // others only the numbers are read that differ. What it told of the first shows whether those are read as it would.
 
 import { basename } from "node:path"
@@ -7,6 +7,7 @@ import pLimit from "p-limit"
 import type { ProbeResult } from "../../../shared/media/probe"
 import { type Clip, openClip } from "./clip"
 import { openPicture } from "./picture"
+import { openSound } from "./sound"
 
 interface First {
   told: ProbeResult
@@ -22,7 +23,9 @@ const look = pLimit(16)
 
 /** What a file is, by `read` where no other is known that is like it. */
 export async function readAlike(path: string, size: number, read: () => Promise<ProbeResult>): Promise<ProbeResult> {
-  const clip = await look(async () => (await openClip(path, size)) ?? openPicture(path, size))
+  const clip = await look(
+    async () => (await openClip(path, size)) ?? (await openPicture(path, size)) ?? openSound(path, size),
+  )
   if (!clip) return read()
   const known = firsts.get(clip.likeness)
   const first = known && (await known)

@@ -20,7 +20,7 @@ export interface Clip {
   texts: string[]
 }
 
-const FILMS = /^\.(mp4|m4v|mov)$/i
+const FILMS = /^\.(mp4|m4v|mov|m4a)$/i
 
 /** Nothing for a file of which only ffprobe can tell what it is. */
 export async function openClip(path: string, size: number): Promise<Clip | undefined> {
