@@ -20,12 +20,14 @@ const shell = createShell({
   args,
 })
 
+// It needs nothing of the profile, so it goes on beside. Whoever waits for it hears of a failure.
+const shellStarted = shell.start()
+shellStarted.catch(() => {})
 const isFirst = await shell.instance.lock().catch((error: Error) => {
   console.error(`Pelmor cannot keep its files in ${userData}: ${error.message}`)
   process.exit(1)
 })
 if (isFirst) {
-  const shellStarted = shell.start()
   // Whatever loads takes all of this thread, so the browser goes first.
   await shellStarted.then(
     () => (isHeadless(args) ? undefined : shell.windows.prepare(EDITOR_WINDOW)),

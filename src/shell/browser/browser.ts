@@ -6,6 +6,14 @@ import { RunningBrowser, type Tab } from "./running-browser"
 import { startPage } from "./start-page"
 import { type BrowserKind, browserSwitches } from "./switches"
 
+/** A window that is there before it is known what it shows. */
+export interface FirstWindow {
+  /** Where it waits for that. */
+  address: string
+  /** Hears when the browser's process is on its way. */
+  onStart(): void
+}
+
 /** One browser on one profile folder: its process starts with the first window and ends with the last one. */
 export class Browser {
   #running: RunningBrowser | undefined
@@ -18,12 +26,9 @@ export class Browser {
     readonly kind: BrowserKind,
   ) {}
 
-  /**
-   * Windows open one after the other: a browser that is still starting can't take over another one. `onStart` hears when
-   * its process is on its way.
-   */
-  open(look: WindowLook, onStart?: () => void): Promise<Tab> {
-    const tab = this.#turn.then(() => this.#open(look, onStart))
+  /** Windows open one after the other: a browser that is still starting can't take over another one. */
+  open(look: WindowLook, first?: FirstWindow): Promise<Tab> {
+    const tab = this.#turn.then(() => this.#open(look, first))
     this.#turn = tab.catch(() => {})
     return tab
   }
@@ -57,9 +62,9 @@ export class Browser {
     await this.#running?.stop()
   }
 
-  async #open({ title, background = "#1e1e1e", width, height }: WindowLook, onStart?: () => void): Promise<Tab> {
+  async #open({ title, background = "#1e1e1e", width, height }: WindowLook, first?: FirstWindow): Promise<Tab> {
     const mark = `window-${++this.#windows}`
-    const address = startPage(title, background, mark)
+    const address = first ? `${first.address}?${mark}` : startPage(title, background, mark)
     const args = [...browserSwitches(this.kind), `--window-size=${width},${height}`, `--app=${address}`]
     const running = this.#running
     if (running && !running.isEnding) {
@@ -72,8 +77,13 @@ export class Browser {
     }
     await running?.ended
     const started = await this.#start(args)
-    onStart?.()
-    return started.page(mark)
+    first?.onStart()
+    const cookies = this.kind.cookie ? [this.kind.cookie] : []
+    // Where it fails, the browser has ended, and its page says why.
+    const hasCookies = started.session.ask("Storage.setCookies", { cookies }).catch(() => {})
+    const tab = await started.page(mark)
+    await hasCookies
+    return tab
   }
 
   /** Opens a further window in the running browser. */

@@ -87,7 +87,7 @@ export class RunningBrowser {
 
   #meet(sessionId: string, { targetId, url }: { targetId: string; url: string }): void {
     const page = this.session.attached(sessionId)
-    const mark = url.slice(url.lastIndexOf("#") + 1)
+    const [, mark = ""] = /[?#]([\w-]+)$/.exec(url) ?? []
     const welcome = this.#expected.get(mark)
     if (!welcome) {
       this.#turnAway(page, targetId, url)

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs"
-import type { Addresses } from "../loopback/loopback"
+import type { Addresses, Cookie } from "../loopback/loopback"
 
 // How the browser is told to behave as a part of the app, not as the user's browser.
 
@@ -59,6 +59,8 @@ export interface BrowserKind {
   /** Nobody looks at it, so it need not wait for a display between two paints. */
   isUnpaced?: boolean
   addresses: Pick<Addresses, "switches">
+  /** It has this one from its start. */
+  cookie?: Cookie
 }
 
 export function browserSwitches({ profile, isHidden, isUnpaced, addresses }: BrowserKind): string[] {

@@ -1,15 +1,15 @@
 import { dirname } from "node:path"
 import { pathToFileURL } from "node:url"
 import { isSame, newKey } from "./keys"
-import type { Addresses } from "./loopback"
+import type { Addresses, Cookie } from "./loopback"
 import { schemeToBrowser } from "./scheme-domains"
 
 /** The app's page keeps its origin from run to run, so what it stores lasts. */
 export const PAGE_HOST = "editor.pelmor.localhost"
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`
 
-/** The way into the page: it leaves the page's key with the browser and leads on to the address without it. */
-const ENTRANCE = "/-/enter/"
+/** Here a window can begin before it is known what it shows: the browser waits until it is sent on. */
+const WAITING = "/-/window"
 
 /** Where the product's addresses lie on the loopback server. */
 export class AddressBook implements Addresses {
@@ -19,6 +19,10 @@ export class AddressBook implements Addresses {
   /** The page's folder, as the product names it. */
   readonly #pageFolder: string
   readonly #pageKey = newKey()
+  #sendOn = (_onward: string) => {}
+  readonly #onward = new Promise<string>((resolve) => {
+    this.#sendOn = resolve
+  })
   /** For each scheme the domain that it has until the app ends. Whoever knows the domain may ask there. */
   readonly #domains = new Map<string, string>()
 
@@ -28,6 +32,13 @@ export class AddressBook implements Addresses {
 
   get switches(): string[] {
     return [`--host-resolver-rules=MAP *.pelmor*.localhost:80 127.0.0.1:${this.port}`]
+  }
+
+  readonly waiting = `${PAGE_ORIGIN}${WAITING}`
+
+  /** By it the server knows the app's own browsers. */
+  get cookie(): Cookie {
+    return { url: PAGE_ORIGIN, name: "pelmor", value: this.#pageKey, httpOnly: true, sameSite: "Strict" }
   }
 
   get schemeDomains(): [scheme: string, domain: string][] {
@@ -41,15 +52,12 @@ export class AddressBook implements Addresses {
 
   toBrowser(address: string): string {
     if (!address.startsWith(this.#pageFolder)) return schemeToBrowser(address, this.#domains)
-    return `${PAGE_ORIGIN}${ENTRANCE}${this.#pageKey}/${address.slice(this.#pageFolder.length)}`
+    return `${PAGE_ORIGIN}/${address.slice(this.#pageFolder.length)}`
   }
 
   toProduct(text: string): string {
     if (!text.includes(".localhost")) return text
-    let product = text
-      .replaceAll(`${PAGE_ORIGIN}${ENTRANCE}${this.#pageKey}/`, this.#pageFolder)
-      .replaceAll(`${PAGE_ORIGIN}/`, this.#pageFolder)
-      .replaceAll(PAGE_ORIGIN, "file://")
+    let product = text.replaceAll(`${PAGE_ORIGIN}/`, this.#pageFolder).replaceAll(PAGE_ORIGIN, "file://")
     for (const [scheme, domain] of this.#domains) {
       product = product.replace(new RegExp(`http://\\w+\\.([\\w.-]+)\\.${domain}`, "g"), `${scheme}://$1`)
     }
@@ -71,17 +79,18 @@ export class AddressBook implements Addresses {
     return this.schemeDomains.find(([, known]) => isSame(domain, known))?.[0]
   }
 
-  /** Takes a request through the entrance; gives what sends the browser on, unless the key is wrong. */
-  enter(path: string): Record<string, string> | undefined {
-    const [, key = "", onward] = path.startsWith(ENTRANCE)
-      ? (/^([^/]*)(.*)$/s.exec(path.slice(ENTRANCE.length)) ?? [])
-      : []
-    if (!onward || !isSame(key, this.#pageKey)) return
-    return { location: onward, "set-cookie": `pelmor=${this.#pageKey}; Path=/; HttpOnly; SameSite=Strict` }
+  /** Sends whoever waits on to that address. */
+  sendOn(address: string): void {
+    this.#sendOn(this.toBrowser(address))
   }
 
-  /** Tells by a request's cookies whether its page came through the entrance. */
-  hasEntered(cookies: string): boolean {
+  /** Where a request goes on that waits, once that is known; nothing for any other. */
+  onwardFrom(path: string): Promise<string> | undefined {
+    return path.split("?")[0] === WAITING ? this.#onward : undefined
+  }
+
+  /** Tells by a request's cookies whether it comes from one of the app's own browsers. */
+  isOurs(cookies: string): boolean {
     return cookies.split("; ").some((cookie) => isSame(cookie, `pelmor=${this.#pageKey}`))
   }
 }

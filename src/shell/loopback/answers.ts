@@ -47,9 +47,10 @@ export class Answers {
       signal,
     })
     if (host === PAGE_HOST && origin === pageOrigin) {
-      const entered = addresses.enter(path)
-      if (entered) return { status: 302, headers: entered, body: null }
-      if (!addresses.hasEntered(cookie)) return refusal(403)
+      const onward = await addresses.onwardFrom(path)
+      // It tells no secret: whoever isn't ours gets nothing there, either.
+      if (onward) return { status: 302, headers: { location: onward }, body: null }
+      if (!addresses.isOurs(cookie)) return refusal(403)
       if (path === RING_WORKER) return answerPageFile({ ...asked(), address: pathToFileURL(bridge).href })
       return this.#pageToBrowser(await answerPageFile(asked()))
     }

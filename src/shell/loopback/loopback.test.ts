@@ -168,7 +168,6 @@ const line = "/-/line?document=1&address=a"
 test.each<[string, string, IncomingHttpHeaders]>([
   ["the page without the cookie", "/index.html", { host: PAGE_HOST }],
   ["the page with a wrong cookie", "/index.html", { host: PAGE_HOST, cookie: `pelmor=${"0".repeat(32)}` }],
-  ["the entrance with a wrong key", `/-/enter/${"0".repeat(32)}/index.html`, { host: PAGE_HOST }],
   ["the server by its number", "/index.html", {}],
   ["a scheme by its name", "/", { host: "a.file.pelmor-media.localhost" }],
   ["a scheme with a wrong key", "/", { host: `a.file.${"0".repeat(32)}.pelmor-media.localhost` }],
@@ -184,6 +183,16 @@ test.each<[string, string, IncomingHttpHeaders]>([
   expect(body.replace(/<[^>]*>|html \{.*\}/g, "")).toBe("")
 })
 
+test("who waits where a window begins is sent on, and learns no secret there", async () => {
+  const sent = ask("/-/window", { host: PAGE_HOST })
+  browser.loopback.addresses.sendOn(`${browser.address}?role=editor`)
+  expect(await sent).toEqual({
+    status: 302,
+    location: "http://editor.pelmor.localhost/index.html?role=editor",
+    body: "",
+  })
+})
+
 test.each([
   ["the right key from its own page", {}, 101],
   ["the right key from another page", { origin: "https://example.com" }, 403],
@@ -195,7 +204,10 @@ test.each([
   expect(await ask(line, { ...right, ...headers })).toMatchObject({ status })
 })
 
-function ask(path: string, headers: IncomingHttpHeaders): Promise<{ status?: number; body: string }> {
+function ask(
+  path: string,
+  headers: IncomingHttpHeaders,
+): Promise<{ status?: number; location?: string; body: string }> {
   const port = browser.loopback.addresses.switches[0]!.split(":").at(-1)
   return new Promise((settle, fail) => {
     const asking = request({ port, path, headers })
@@ -207,7 +219,7 @@ function ask(path: string, headers: IncomingHttpHeaders): Promise<{ status?: num
     asking.on("response", async (answer) => {
       let body = ""
       for await (const part of answer) body += part
-      settle({ status: answer.statusCode, body })
+      settle({ status: answer.statusCode, location: answer.headers.location, body })
     })
     asking.end()
   })

@@ -22,15 +22,26 @@ export interface Loopback {
 }
 
 export interface Addresses {
-  /**
-   * Where the browser finds one of the product's addresses; others (`data:`, `https:`) stay as they are. It holds a
-   * secret, so it never belongs on a command line.
-   */
+  /** Where the browser finds one of the product's addresses; others (`data:`, `https:`) stay as they are. */
   toBrowser(address: string): string
   /** The product's name for an address that the browser reports, also where it stands in a console line. */
   toProduct(text: string): string
   /** The browser's switches that lead the app's host names to this server. */
   readonly switches: string[]
+  /** Where a window can begin before it is known what it shows: its browser waits there. */
+  readonly waiting: string
+  /** Sends whoever waits on to one of the product's addresses. */
+  sendOn(address: string): void
+  /** What a browser has to have before it asks for the app's page. */
+  readonly cookie: Cookie
+}
+
+export interface Cookie {
+  url: string
+  name: string
+  value: string
+  httpOnly: boolean
+  sameSite: "Strict"
 }
 
 /** What the line needs of the browser that shows the page. */

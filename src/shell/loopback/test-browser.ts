@@ -85,6 +85,7 @@ export async function startTestBrowser(
         profile,
         filePaths: (holder, key) => filePaths(page, holder, key),
       })
+      await page.setCookie(loopback.addresses.cookie)
       await page.evaluateOnNewDocument(line.script)
       await page.goto(loopback.addresses.toBrowser(address))
       return { page, line, caller }

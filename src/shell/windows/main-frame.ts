@@ -11,7 +11,7 @@ export class MainFrame {
 
   constructor(
     public address: string,
-    private readonly addresses: Addresses,
+    private readonly addresses: Pick<Addresses, "toProduct">,
     private readonly on: { navigating(address: string): void; loaded(): void },
   ) {
     this.#left = { address, isLoaded: false }

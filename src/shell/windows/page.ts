@@ -9,6 +9,8 @@ export interface PageOptions {
   address: string
   /** Connects the page with the main process; a page without a line runs no scripts. */
   connect?: (page: Page, filePaths: LineEnds["filePaths"]) => Line
+  /** Sends its browser on to an address, where that waits for one. */
+  sendOn?: (address: string) => void
 }
 
 /** The page of a window, from the moment that the window was asked for. */
@@ -20,9 +22,9 @@ export class WindowPage implements Page {
   readonly #line: Line | undefined
 
   constructor(
-    { address, connect }: PageOptions,
+    { address, connect, sendOn }: PageOptions,
     private readonly tab: Promise<Tab>,
-    private readonly addresses: Addresses,
+    private readonly addresses: Pick<Addresses, "toBrowser" | "toProduct">,
   ) {
     this.#frame = new MainFrame(address, addresses, {
       navigating: (address) => {
@@ -33,7 +35,7 @@ export class WindowPage implements Page {
     })
     this.#line = connect?.(this, (holder, key) => this.#filePaths(holder, key))
     tab.then(
-      (tab) => this.#show(tab),
+      (tab) => this.#show(tab, sendOn),
       (error: Error) => this.#end({ reason: error.message, exitCode: -1 }),
     )
   }
@@ -84,7 +86,11 @@ export class WindowPage implements Page {
     this.#events.emit(event, detail)
   }
 
-  #show({ id, page, browser, closed }: Tab): void {
+  #show({ id, page, browser, closed }: Tab, sendOn: PageOptions["sendOn"]): void {
+    // The next document may run in another process, which learns only of settings that have been acknowledged.
+    const isSet = this.#line
+      ? page.ask("Page.addScriptToEvaluateOnNewDocument", { source: this.#line.script })
+      : page.ask("Emulation.setScriptExecutionDisabled", { value: true })
     closed.then((ending) => this.#end(ending))
     browser.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
       if (targetId === id) this.#crash({ reason: status, exitCode: errorCode })
@@ -103,14 +109,12 @@ export class WindowPage implements Page {
           script: script && this.addresses.toProduct(script),
         }),
     })
-    // The next document may run in another process, which learns only of settings that have been acknowledged.
-    const isSet = this.#line
-      ? page.ask("Page.addScriptToEvaluateOnNewDocument", { source: this.#line.script })
-      : page.ask("Emulation.setScriptExecutionDisabled", { value: true })
-    isSet.then(
-      () => page.tell("Page.navigate", { url: this.addresses.toBrowser(this.address) }),
-      () => {},
-    )
+    const go = () => {
+      if (!sendOn) page.tell("Page.navigate", { url: this.addresses.toBrowser(this.address) })
+      // Its request left before anyone could ask the guards.
+      else if (this.#allows(this.address, true, false)) sendOn(this.address)
+    }
+    isSet.then(go, () => {})
   }
 
   #allows(address: string, isMainFrame: boolean, isRedirect: boolean): boolean {

@@ -40,15 +40,16 @@ export class BrowserWindows implements Windows {
 
   prepare(look: WindowLook): Promise<void> {
     return new Promise((started) => {
-      this.#prepared = this.#visible.open(look, started)
-      // Its title is that of its page, so that one is not held up. Whoever takes the window hears of a failure.
-      this.#prepared.then(({ page }) => page.tell("Runtime.runIfWaitingForDebugger")).catch(() => started())
+      this.#prepared = this.#visible.open(look, { address: this.loopback.addresses.waiting, onStart: started })
+      // Whoever takes the window hears of a failure.
+      this.#prepared.catch(() => started())
     })
   }
 
   open(options: WindowOptions): AppWindow {
     const browser = options.hidden ? this.#hidden : this.#visible
-    const tab = (options.hidden ? undefined : this.#takePrepared()) ?? browser.open(options)
+    const prepared = options.hidden ? undefined : this.#takePrepared()
+    const tab = prepared ?? browser.open(options)
     const { profile } = browser.kind
     const page = new WindowPage(
       {
@@ -56,6 +57,7 @@ export class BrowserWindows implements Windows {
         connect: options.document
           ? undefined
           : (page, filePaths) => this.loopback.connect(page, { profile, filePaths }),
+        sendOn: prepared && ((address) => this.loopback.addresses.sendOn(address)),
       },
       tab,
       this.loopback.addresses,
@@ -90,7 +92,8 @@ export class BrowserWindows implements Windows {
   #browser(name: string, isHidden: boolean): Browser {
     const { addresses } = this.loopback
     const profile = join(this.#folder, name)
-    return new Browser(this.program ?? "", { profile, isHidden, isUnpaced: isHidden, addresses })
+    const { cookie } = addresses
+    return new Browser(this.program ?? "", { profile, isHidden, isUnpaced: isHidden, addresses, cookie })
   }
 
   #takePrepared(): Promise<Tab> | undefined {
