@@ -38,6 +38,8 @@ const targets = [
     platform: "node",
     format: "esm",
     packages: "external",
+    // Node.js reads the whole map of each script that it loads, and needs only its places.
+    sourcesContent: false,
     splitting: true,
     entryPoints: {
       main: "src/main/index.ts",
@@ -58,6 +60,7 @@ const targets = [
     format: "esm",
     splitting: true,
     entryPoints: ["src/renderer/first.ts", "src/renderer/index.tsx"],
+    entryNames: "[name]-[hash]",
     outdir: `${out}/renderer`,
     metafile: true,
     plugins: [...page.plugins, pageFile(`${out}/renderer`)],

@@ -33,18 +33,26 @@ export const page = {
   loader: { ".module.css": "local-css", ".ttf": "file" },
 }
 
-/** Writes the page's own file, which names all scripts that its first one needs, and the icons: the browser fetches them at once. */
+/**
+ * Writes the page's own file. It names the scripts by what they hold, as they are called after that, and also all that the
+ * first of them needs, and the icons: the browser fetches them at once.
+ */
 export const pageFile = (folder) => ({
   name: "page-file",
   setup(build) {
     build.onEnd(async ({ metafile }) => {
       if (!metafile) return
-      const { imports } = metafile.outputs[`${folder}/index.js`]
+      const built = Object.entries(metafile.outputs)
+      const scriptOf = (entry) => built.find(([, { entryPoint }]) => entryPoint === `src/renderer/${entry}`)
+      const [[first], [index, { imports, cssBundle }]] = [scriptOf("first.ts"), scriptOf("index.tsx")]
       const needed = imports.filter(({ kind }) => kind === "import-statement").map(({ path }) => basename(path))
       const links = needed.map((file) => `<link rel="modulepreload" href="${file}">`)
-      const [, icons] = /url\("\.\/(codicon-[^"]+)"\)/.exec(await readFile(`${folder}/index.css`, "utf8"))
+      const [, icons] = /url\("\.\/(codicon-[^"]+)"\)/.exec(await readFile(cssBundle, "utf8"))
       links.push(`<link rel="preload" href="${icons}" as="font" type="font/ttf" crossorigin>`)
-      const html = await readFile("src/renderer/index.html", "utf8")
+      let html = await readFile("src/renderer/index.html", "utf8")
+      for (const [name, path] of Object.entries({ "first.js": first, "index.js": index, "index.css": cssBundle })) {
+        html = html.replace(`"${name}"`, `"${basename(path)}"`)
+      }
       await writeFile(`${folder}/index.html`, html.replace("</head>", `${links.join("")}</head>`))
     })
   },

@@ -18,6 +18,10 @@ const TYPES: Record<string, string> = {
 
 const COMMON = { "cache-control": "no-cache", "referrer-policy": "no-referrer" }
 
+/** A file that is named after what it holds never changes: the browser has it from the last start, and asks for nothing. */
+const LASTS = { ...COMMON, "cache-control": "max-age=31536000, immutable" }
+const IS_NAMED_BY_HASH = /-[A-Z0-9]{8}\.\w+$/
+
 /** Answers with one of the files that the app's page is built of. */
 export async function answerPageFile({ address, headers }: SchemeRequest): Promise<SchemeAnswer> {
   const path = fileURLToPath(address)
@@ -36,7 +40,7 @@ export async function answerPageFile({ address, headers }: SchemeRequest): Promi
   return {
     status: 200,
     headers: {
-      ...COMMON,
+      ...(IS_NAMED_BY_HASH.test(path) ? LASTS : COMMON),
       etag,
       "content-type": TYPES[type] ?? "application/octet-stream",
       "content-length": String(size),

@@ -52,7 +52,8 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
   process.env.HOME = home
   const dist = resolve("dist")
   const built = join(dist, "renderer")
-  const html = await readFile(join(built, "index.html"), "utf8")
+  // The built page names its own scripts.
+  const html = await readFile(buildPage ? "src/renderer/index.html" : join(built, "index.html"), "utf8")
   const browser = await startTestBrowser(html, { isVisible, isBusy: true })
   const page = dirname(fileURLToPath(browser.address))
   await buildPage?.(page)
