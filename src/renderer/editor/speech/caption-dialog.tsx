@@ -1,5 +1,6 @@
 import { createResource, createSignal, Show } from "solid-js"
 import { CAPTION_PRESETS, type CaptionPresetName } from "../../../runtime/captions/presets"
+import { onFirstUse } from "../../../shared/on-first-use"
 import { languageName, WHISPER_LANGUAGES } from "../../../shared/speech/languages"
 import { bridge } from "../../host/bridge"
 import { counted } from "../elements/counted"
@@ -24,14 +25,14 @@ const LOOKS: Record<CaptionPresetName, string> = {
   stark: "Stark: one word against what is behind it",
 }
 
-const LANGUAGES = [
+const languages = onFirstUse(() => [
   { value: "en", label: languageName("en") },
   { value: "auto", label: "Find out" },
   ...[...WHISPER_LANGUAGES]
     .filter((code) => code !== "en")
     .map((code) => ({ value: code, label: languageName(code) }))
     .sort((a, b) => a.label.localeCompare(b.label)),
-]
+])
 
 const [language, setLanguage] = createStored("pelmor:caption-language", "en", isLanguage)
 const [look, setLook] = createStored<CaptionPresetName>("pelmor:caption-look", "whisper", isLook)
@@ -87,7 +88,7 @@ function HowToCaption({ project, clips }: Asked) {
     >
       <div class={styles.rows}>
         <span>Spoken language</span>
-        <Select title="Spoken language" value={language()} options={LANGUAGES} onChange={setLanguage} />
+        <Select title="Spoken language" value={language()} options={languages()} onChange={setLanguage} />
         <span>Look</span>
         <Select
           title="Look"
@@ -109,7 +110,7 @@ function HowToCaption({ project, clips }: Asked) {
 }
 
 function isLanguage(value: unknown): value is string {
-  return LANGUAGES.some((known) => known.value === value)
+  return value === "auto" || WHISPER_LANGUAGES.has(String(value))
 }
 
 function isLook(value: unknown): value is CaptionPresetName {

@@ -1,8 +1,7 @@
-import { createSignal, For, Show } from "solid-js"
+import { createResource, createSignal, For, Show } from "solid-js"
 import { CopyButton } from "../view/copy-button"
 import type { Block } from "./blocks"
 import styles from "./code.module.css"
-import { highlighted } from "./highlight"
 
 /** Longer code shows its beginning first. */
 const LINE_CAP = 14
@@ -12,6 +11,7 @@ export function CodeBlock(props: { code: Extract<Block, { tag: "code" }> }) {
   const { lang, v, open } = props.code
   const lines = v.split("\n").length
   const [isWhole, setWhole] = createSignal(open || lines <= LINE_CAP)
+  const [coloured] = createResource(!open, async () => (await import("./highlight")).highlighted(v, lang))
   return (
     <div class={styles.block} data-clipped={isWhole() ? undefined : ""}>
       <header>
@@ -20,7 +20,7 @@ export function CodeBlock(props: { code: Extract<Block, { tag: "code" }> }) {
       </header>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it. */}
       <pre tabIndex={0}>
-        <For each={open ? [{ text: v, look: undefined }] : highlighted(v, lang)}>
+        <For each={coloured.latest ?? [{ text: v, look: undefined }]}>
           {({ text, look }) => (look ? <span class={look}>{text}</span> : text)}
         </For>
       </pre>

@@ -1,3 +1,5 @@
+import { onFirstUse } from "../../../../shared/on-first-use"
+
 export type ProjectSort = "opened" | "name"
 
 interface Row {
@@ -5,10 +7,10 @@ interface Row {
   openedAt?: number
 }
 
-const names = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" })
+const names = onFirstUse(() => new Intl.Collator(undefined, { numeric: true, sensitivity: "base" }))
 
 /** As people look for a name: "Cut 9" comes before "cut 10". */
-export const byName = (a: Row, b: Row) => names.compare(a.name, b.name)
+export const byName = (a: Row, b: Row) => names().compare(a.name, b.name)
 
 /** Those that were never opened come last. */
 const byOpened = (a: Row, b: Row) => (b.openedAt ?? 0) - (a.openedAt ?? 0) || byName(a, b)

@@ -4,6 +4,7 @@ import type { Rect } from "../../../../runtime/draw/box"
 import type { Point } from "../../../../runtime/draw/matrix"
 import type { Line, TextLayout, Token } from "../../../../runtime/text/layout"
 import type { TextStyle } from "../../../../runtime/text/style"
+import { onFirstUse } from "../../../../shared/on-first-use"
 
 /** How wide letters are drawn. */
 export type WidthOf = (style: TextStyle, chars: string) => number
@@ -66,13 +67,13 @@ export function lineOf(lines: readonly Line[], at: number): number {
   )
 }
 
-const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" })
+const letters = onFirstUse(() => new Intl.Segmenter(undefined, { granularity: "grapheme" }))
 
 function nearestIn(words: TextLayout, text: string, index: number, x: number, widthOf: WidthOf): number {
   const line = words.lines[index]
   if (!line) return 0
   const [start, end] = lineEnds(words, text, index)
-  const places = [...letters.segment(text.slice(start, end))].map(({ index }) => start + index)
+  const places = [...letters().segment(text.slice(start, end))].map(({ index }) => start + index)
   const distance = (at: number) => Math.abs(edgeIn(line, at, widthOf) - x)
   return [...places, end].reduce((best, at) => (distance(at) < distance(best) ? at : best))
 }

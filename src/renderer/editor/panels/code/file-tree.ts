@@ -1,5 +1,7 @@
 // The project's files as a tree of folders.
 
+import { onFirstUse } from "../../../../shared/on-first-use"
+
 interface TreeNode {
   name: string
   /** Relative to the project, with forward slashes. */
@@ -27,9 +29,9 @@ export function fileTree(paths: readonly string[]): TreeNode[] {
   return top
 }
 
-const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" })
+const names = onFirstUse(() => new Intl.Collator(undefined, { numeric: true, sensitivity: "base" }))
 const inOrder = (a: TreeNode, b: TreeNode) =>
-  Number(!a.children) - Number(!b.children) || byName.compare(a.name, b.name)
+  Number(!a.children) - Number(!b.children) || names().compare(a.name, b.name)
 
 const parentOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf("/")))
 const nameOf = (path: string) => path.slice(path.lastIndexOf("/") + 1)

@@ -1,7 +1,9 @@
+import { onFirstUse } from "../../../../shared/on-first-use"
+
 /** Letters that follow each other closer than that are one word. */
 const SAME_WORD_MS = 700
 
-const names = new Intl.Collator(undefined, { sensitivity: "base" })
+const names = onFirstUse(() => new Intl.Collator(undefined, { sensitivity: "base" }))
 
 /** Finds the rows of a list by what is typed: a word leads to the row that begins with it, a letter alone to the next. */
 export class TypeAhead {
@@ -32,6 +34,6 @@ function next(labels: readonly string[], word: string, current: number): number 
   const from = Math.max(0, current + (word.length > 1 ? 0 : 1))
   const order = [...labels.keys()]
   return [...order.slice(from), ...order.slice(0, from)].find(
-    (i) => names.compare(labels[i]!.slice(0, word.length), word) === 0,
+    (i) => names().compare(labels[i]!.slice(0, word.length), word) === 0,
   )
 }

@@ -1,8 +1,5 @@
 // The lines that keep the project from building.
 
-import { StateEffect, StateField } from "@codemirror/state"
-import { Decoration, type DecorationSet, EditorView } from "@codemirror/view"
-
 export interface Mistake {
   /** Counted from 1. */
   line: number
@@ -21,22 +18,3 @@ export function mistakesIn(file: string, error: string | null): Mistake[] {
     return line ? [{ line: Number(line), text }] : []
   })
 }
-
-export const markMistakes = StateEffect.define<readonly Mistake[]>()
-
-/** They stay with their lines while somebody types. */
-export const MISTAKES = StateField.define<DecorationSet>({
-  create: () => Decoration.none,
-  update(marks, { changes, effects, state: { doc } }) {
-    const [marked] = effects.filter((effect) => effect.is(markMistakes))
-    if (!marked) return marks.map(changes)
-    const there = marked.value.filter(({ line }) => line >= 1 && line <= doc.lines)
-    return Decoration.set(
-      there.map(({ line, text }) =>
-        Decoration.line({ class: "cm-mistake", attributes: { "data-tip": text } }).range(doc.line(line).from),
-      ),
-      true,
-    )
-  },
-  provide: (marks) => EditorView.decorations.from(marks),
-})

@@ -15,7 +15,8 @@ import { difference } from "../../../ui/fields/text-difference"
 import { LOOKS } from "../../../ui/fields/text-editor-looks"
 import type { TextLang } from "../file-kinds"
 import { highlightStyle } from "./highlight"
-import { MISTAKES, type Mistake, markMistakes } from "./mistakes"
+import { MISTAKES, markMistakes } from "./mistake-marks"
+import type { Mistake } from "./mistakes"
 import { movedBy, stampedIds } from "./stamped-ids"
 
 const MODES: Record<TextLang, () => Extension> = {

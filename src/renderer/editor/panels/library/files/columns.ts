@@ -1,5 +1,6 @@
 import type { Asset } from "../../../../../shared/media/library"
 import { round } from "../../../../../shared/numbers"
+import { onFirstUse } from "../../../../../shared/on-first-use"
 import { codecName, shortDuration } from "../../../elements/media-facts"
 import { assetName, type SortKey } from "../order/sort-assets"
 
@@ -21,7 +22,7 @@ export const COLUMNS: readonly Column[] = [
   { key: "modified", label: "Modified", width: 120, tooltip: "When the file last changed" },
 ]
 
-const dates = new Intl.DateTimeFormat(undefined, { dateStyle: "short", timeStyle: "short" })
+const dates = onFirstUse(() => new Intl.DateTimeFormat(undefined, { dateStyle: "short", timeStyle: "short" }))
 
 /** What a column says of a file; empty for what isn't known of it. */
 export function columnText(asset: Asset, key: SortKey): string {
@@ -41,7 +42,7 @@ export function columnText(asset: Asset, key: SortKey): string {
     case "audio":
       return [sampleRate && `${sampleRate / 1000} kHz`, channels && channelsText(channels)].filter(Boolean).join(" ")
     case "modified":
-      return modified === undefined ? "" : dates.format(modified)
+      return modified === undefined ? "" : dates().format(modified)
   }
 }
 

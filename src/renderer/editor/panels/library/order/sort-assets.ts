@@ -1,5 +1,6 @@
 import type { Asset } from "../../../../../shared/media/library"
 import { srcFileName } from "../../../../../shared/media/src-name"
+import { onFirstUse } from "../../../../../shared/on-first-use"
 import { codecName } from "../../../elements/media-facts"
 
 const SORT_KEYS = ["name", "duration", "fps", "size", "codec", "audio", "modified"] as const
@@ -14,7 +15,9 @@ export interface AssetSort {
 export const NAME_SORT: AssetSort = { key: "name", isDescending: false }
 
 /** "Day 2" comes before "Day 10". */
-export const byName: (a: string, b: string) => number = new Intl.Collator(undefined, { numeric: true }).compare
+export const byName = (a: string, b: string) => names().compare(a, b)
+
+const names = onFirstUse(() => new Intl.Collator(undefined, { numeric: true }))
 
 /** Files without the value come last whichever way, and among equals the names decide. */
 export function sortAssets(assets: readonly Asset[], { key, isDescending }: AssetSort): Asset[] {
