@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs"
-import { readFile, writeFile } from "node:fs/promises"
+import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
@@ -308,4 +308,16 @@ test("what was written over is told until the person has gone there or closed it
     await page.waitForFunction((element) => !element.isConnected, {}, notice)
   }
   await page.waitForSelector("aside[aria-label=Versions]")
+})
+
+test("a window that opens with a film that can't be shown has all else", async () => {
+  const folder = join(editor.home, "broken")
+  await mkdir(folder)
+  await writeFile(join(folder, "index.tsx"), "export default () => <stage")
+  const { id } = await editor.projects.open(folder)
+  editor.show(id)
+  await page.waitForFunction((id) => __pelmorEditor.project()?.id === id, {}, id)
+  await page.reload()
+  await page.waitForSelector("::-p-text(This composition did not compile.)")
+  await page.waitForSelector('[aria-label="Timeline"] [data-part="bottom"]')
 })

@@ -14,6 +14,7 @@ import { ShortcutsDialog } from "../commands/shortcuts/shortcuts-dialog"
 import { restoreLayout } from "../layout/layout-memory"
 import { searchOpen, shortcutsOpen } from "../layout/shell"
 import { closeProject, enterProject, openProject } from "../project/open-project"
+import { putFilmFirst } from "../project/picture/film-first"
 import { listProjects } from "../project/project-info"
 import { project, route, setRoute } from "../project/route"
 import { ask } from "../ui/dialog/ask"
@@ -45,6 +46,8 @@ export function startEditor(root: HTMLElement): void {
   bridge.on("app:show-project", (id) => void openProject(id))
   followUpdates()
   void restoreRoute()
+  const open = project()
+  if (open) void putFilmFirst(open)
   render(() => <Editor />, root)
   installClosing(() => bridge.invoke("app:close-window"))
   // What was typed counts when the window closes, as it does after a click elsewhere.

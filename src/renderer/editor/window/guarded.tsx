@@ -1,9 +1,10 @@
-import { ErrorBoundary, type JSX } from "solid-js"
+import { ErrorBoundary, type JSX, Show } from "solid-js"
+import { filmIsComing } from "../project/picture/film-first"
 import { Button } from "../ui/buttons/button"
 import { Empty } from "../ui/notices/empty"
 
 /** A part of the window that fails by itself: in its place it says so, and can be opened again, while all others work on. */
-export function Guarded(props: { name: string; children: JSX.Element }) {
+export function Guarded(props: { name: string; comesFirst?: boolean; children: JSX.Element }) {
   return (
     <ErrorBoundary
       fallback={(error, openAgain) => {
@@ -20,7 +21,7 @@ export function Guarded(props: { name: string; children: JSX.Element }) {
         )
       }}
     >
-      {props.children}
+      <Show when={props.comesFirst || !filmIsComing()}>{props.children}</Show>
     </ErrorBoundary>
   )
 }

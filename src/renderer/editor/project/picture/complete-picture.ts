@@ -19,20 +19,21 @@ export async function completePicture(
   isFirst = false,
 ): Promise<void> {
   const until = performance.now() + WAIT_MS
-  // With the second look it is known what the files are.
-  for (let looks = 1; !drawUnseen(mount, scene, time()); looks++) {
-    if (performance.now() > until || (isFirst && looks === 2)) return
+  while (performance.now() < until) {
+    const missing = drawUnseen(mount, scene, time())
+    if (missing.every((what) => isFirst && isFound(mount, what))) return
     await new Promise((look) => setTimeout(look, isFirst ? 0 : LOOK_MS))
   }
 }
 
-/** Asks for all that a frame shows; tells whether that is there. */
-function drawUnseen(mount: PreviewMount, scene: SceneNode, time: number): boolean {
+/** Asks for all that a frame shows; gives what of that is still to come: the `src` of each, or its node. */
+function drawUnseen(mount: PreviewMount, scene: SceneNode, time: number): unknown[] {
   const unseen = new OffscreenCanvas(1, 1).getContext("2d")!
-  let isComplete = true
-  const media = watchPictures(mount.media, () => {
-    isComplete = false
-  })
+  const missing: unknown[] = []
+  const media = watchPictures(mount.media, (what) => missing.push(what))
   drawScene(unseen, scene, time, { media, spans: mount.spans(), scale: 1 / 16 })
-  return isComplete
+  return missing
 }
+
+/** Files load from the moment that it is known what they are. */
+const isFound = ({ media }: PreviewMount, what: unknown) => typeof what !== "string" || media.info(what) !== undefined

@@ -5,6 +5,7 @@ import { type BottomTab, bottomTab, metersShown, setBottomTab } from "../../layo
 import { MetersPanel } from "../../meters/meters-panel"
 import { type LaneMute, Mixer } from "../../mixer/mixer"
 import type { EditorProject } from "../../project/editor-project"
+import { filmIsComing } from "../../project/picture/film-first"
 import { IconButton } from "../../ui/buttons/button"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { Sash } from "../../ui/sash"
@@ -56,23 +57,25 @@ export function TimelinePanel(props: { project: EditorProject }) {
           onResize={timeline.layout.setHeight}
         />
       </Show>
-      <div class={styles.row}>
-        <ToolStrip timeline={timeline} />
-        <div class={styles.main} data-part="bottom">
-          <TabRow timeline={timeline} />
-          <Show when={!timeline.layout.minimized()}>
-            <Show when={bottomTab() === "timeline"} fallback={<Mixer project={project} mute={laneMute(timeline)} />}>
-              <Stack timeline={timeline} />
-              <ZoomBar timeline={timeline} />
+      <Show when={!filmIsComing()}>
+        <div class={styles.row}>
+          <ToolStrip timeline={timeline} />
+          <div class={styles.main} data-part="bottom">
+            <TabRow timeline={timeline} />
+            <Show when={!timeline.layout.minimized()}>
+              <Show when={bottomTab() === "timeline"} fallback={<Mixer project={project} mute={laneMute(timeline)} />}>
+                <Stack timeline={timeline} />
+                <ZoomBar timeline={timeline} />
+              </Show>
             </Show>
+          </div>
+          <Show when={metersShown() && !timeline.layout.minimized()}>
+            <aside class={styles.meters}>
+              <MetersPanel project={project} />
+            </aside>
           </Show>
         </div>
-        <Show when={metersShown() && !timeline.layout.minimized()}>
-          <aside class={styles.meters}>
-            <MetersPanel project={project} />
-          </aside>
-        </Show>
-      </div>
+      </Show>
       <DragReadout marks={timeline.marks} />
       <TrimMonitor timeline={timeline} />
     </section>

@@ -20,6 +20,7 @@ export function TitleBar() {
   const [isFolded, setFolded] = createSignal(false)
   let bar!: HTMLElement
   let right!: HTMLDivElement
+  let fitting = 0
 
   /** The menus fold where they would push what is right of them out of the window. */
   function fit(): void {
@@ -28,11 +29,17 @@ export function TitleBar() {
     setFolded(right.getBoundingClientRect().right > limit + 0.5)
   }
 
+  /** Before the next frame, which lays the window out anyway. */
+  function fitSoon(): void {
+    cancelAnimationFrame(fitting)
+    fitting = requestAnimationFrame(fit)
+  }
+
   onMount(() => {
-    createEffect(on([windowWidth, currentProject], fit))
-    const content = new MutationObserver(fit)
+    createEffect(on([windowWidth, currentProject], fitSoon))
+    const content = new MutationObserver(fitSoon)
     content.observe(right, { childList: true, subtree: true, characterData: true })
-    void document.fonts.ready.then(fit)
+    void document.fonts.ready.then(fitSoon)
     onCleanup(() => content.disconnect())
   })
 

@@ -134,7 +134,7 @@ export function ProjectPage(props: { project: EditorProject }) {
               onResize={setSourceWidth}
             />
           </Show>
-          <Guarded name="The Program monitor">
+          <Guarded name="The Program monitor" comesFirst>
             <Middle project={project} />
           </Guarded>
           <Show when={hasRight()}>
@@ -167,7 +167,7 @@ export function ProjectPage(props: { project: EditorProject }) {
             </aside>
           </Show>
         </div>
-        <Guarded name="The timeline">
+        <Guarded name="The timeline" comesFirst>
           <TimelinePanel project={project} />
         </Guarded>
         <SceneFrameSize picture={project.picture} edits={project.edits} />

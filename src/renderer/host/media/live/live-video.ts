@@ -197,8 +197,7 @@ export class LiveVideo {
     // One whose pictures alone it can't decode plays as if it had none, and some it shows in a way of its own.
     const shows = () => element.videoWidth > 0 && !this.#file.info.playsOtherwise
     element.addEventListener("loadedmetadata", () => shows() || readInstead(false))
-    const film = this.owner.films.open(this.#file)
-    void Promise.all([film, hasCard()]).then(([film, hasCard]) => film && !hasCard && readInstead(true))
+    void this.owner.films.open(this.#file).then(async (film) => film && !(await hasCard()) && readInstead(true))
     element.addEventListener("seeked", () => {
       if (element !== this.element) return
       const wanted = this.#wanted
