@@ -109,8 +109,7 @@ type Send = (picture: CanvasRenderingContext2D | FilmFrame, index: number) => Pr
 function senderOf(reader: PictureReader, pixels: PixelFormat, jobId: string): Send {
   return async (picture, index) => {
     const bytes = await reader.read(picture, pixels)
-    const reply = bridge.invoke("export:frame", jobId, bytes, index)
-    // The call has copied them.
+    const reply = await bridge.invoke("export:frame", jobId, bytes, index)
     reader.reuse(bytes)
     return reply
   }
