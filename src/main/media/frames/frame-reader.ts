@@ -14,9 +14,12 @@ export interface FrameRequest extends FrameFormat {
 /** Without it a picture that is scaled keeps half of its colour detail, and white gets a tint. */
 const ALL_COLOUR = "full_chroma_int"
 
+/** Whoever left a film standing for so long has gone. Each open file holds some 250 MB, and more at 4K. */
+export const RESTS_AFTER_MS = 5 * 60_000
+
 /**
- * Reads the frames of one clip, time after time. The next frame costs one decode; only a step back, a jump far ahead or
- * another size opens the file again.
+ * Reads the frames of one clip, time after time. The next frame costs one decode; only a step back, a jump far ahead, another
+ * size or a long rest opens the file again.
  */
 export class FrameReader {
   #stream: FrameStream | undefined
@@ -27,6 +30,7 @@ export class FrameReader {
   /** Counts the frames taken; the last of them is kept for who asks again. */
   #taken = 0
   #last: Buffer | null = null
+  #resting: NodeJS.Timeout | undefined
   readonly #inTurn = pLimit(1)
 
   get pid(): number | undefined {
@@ -40,6 +44,8 @@ export class FrameReader {
   /** The frame on screen at a time, as RGBA; past the end the last one, and null for a file without any. */
   read(request: FrameRequest): Promise<Buffer | null> {
     return this.#inTurn(async () => {
+      clearTimeout(this.#resting)
+      this.#resting = setTimeout(() => this.#rest(), RESTS_AFTER_MS).unref()
       const { time, fps } = request
       const opened = JSON.stringify({ ...request, time: undefined })
       let index = Math.round((time - this.#start) * fps)
@@ -60,7 +66,16 @@ export class FrameReader {
 
   close(): void {
     this.#isClosed = true
+    this.#rest()
+  }
+
+  #rest(): void {
+    clearTimeout(this.#resting)
+    // One that is being read takes long.
+    if (this.#inTurn.activeCount > 0 && !this.#isClosed) return
     this.#stream?.close()
+    this.#stream = undefined
+    this.#opened = ""
   }
 
   async #open({ path, time, fps, width, height, flags = "bicubic" }: FrameRequest): Promise<void> {

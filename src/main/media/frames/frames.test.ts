@@ -6,7 +6,7 @@ import { ffmpeg } from "../ffmpeg"
 import { probe } from "../probe"
 import { frameNumber, testFolder, turnSideways } from "../test-media"
 import { pickAutoFrames } from "./auto-frames"
-import type { FrameRequest } from "./frame-reader"
+import { type FrameRequest, RESTS_AFTER_MS } from "./frame-reader"
 import { closeReaders, type FrameReply, frameHandlers, openReaders, readersHeld } from "./frame-readers"
 import { grabFrame, grabFrames } from "./grab-frame"
 import { framesAt } from "./picture-input"
@@ -212,6 +212,23 @@ describe("readers", () => {
     )
     const together = await Promise.all([6, 7, 8].map((frame) => number(frame / 25)))
     expect(together).toEqual([6, 7, 8])
+  })
+
+  test("hold no file open for somebody who has gone, and go on when they are back", async () => {
+    const path = await files.numbered("left.mp4", "25", 2)
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] })
+    try {
+      const number = async (frame: number) =>
+        frameNumber((await read("job:left", { path, time: frame / 25, fps: 25 }))!.data[0]!)
+      expect(await number(3)).toBe(3)
+      vi.advanceTimersByTime(RESTS_AFTER_MS - 1)
+      expect(readersHeld().pids).toHaveLength(1)
+      vi.advanceTimersByTime(1)
+      expect(readersHeld()).toEqual({ bytes: 0, pids: [] })
+      expect([await number(4), await number(5)]).toEqual([4, 5])
+    } finally {
+      vi.useRealTimers()
+    }
   })
 
   test("are closed by whole parts of their key, and with the page that reads", async () => {
