@@ -12,6 +12,9 @@ export const NEAR_SEEK_S = 0.5
 /** The old picture of a replaced film stands in for the new one for so long. */
 const OUTGOING_MS = 3000
 
+/** Where a film is better read than played, that begins so long after its first picture at the latest. */
+const READS_WITHIN_MS = 100
+
 /** A picture is drawn as soon as its time has come, and has to be there by then: the element is ahead by so much. */
 const AHEAD_S = 0.01
 
@@ -197,7 +200,13 @@ export class LiveVideo {
     // One whose pictures alone it can't decode plays as if it had none, and some it shows in a way of its own.
     const shows = () => element.videoWidth > 0 && !this.#file.info.playsOtherwise
     element.addEventListener("loadedmetadata", () => shows() || readInstead(false))
-    void this.owner.films.open(this.#file).then(async (film) => film && !(await hasCard()) && readInstead(true))
+    const readWithoutCard = async () => {
+      const film = await this.owner.films.open(this.#file)
+      if (film && !(await hasCard())) readInstead(true)
+    }
+    // At once, it would hold up the element's first picture.
+    const begin = () => requestIdleCallback(readWithoutCard, { timeout: READS_WITHIN_MS })
+    element.addEventListener("loadeddata", begin, { once: true })
     element.addEventListener("seeked", () => {
       if (element !== this.element) return
       const wanted = this.#wanted
