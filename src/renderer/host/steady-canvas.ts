@@ -51,14 +51,15 @@ export class SteadyCanvas {
     private readonly drawAgain: () => void,
   ) {}
 
+  /** Tells whether it waited for all pictures, and has them. */
   draw(
     { width, height, media, isPlaying }: CanvasFrame,
     paint: (ctx: Canvas2D, media: MediaProvider | undefined) => void,
-  ): void {
+  ): boolean {
     const isEmpty = this.canvas.width === 0
     if (isPlaying || isEmpty || !media) {
       this.#show(width, height, (ctx) => paint(ctx, media))
-      return
+      return false
     }
     const missing = new Set<unknown>()
     const next = this.#next
@@ -75,10 +76,11 @@ export class SteadyCanvas {
     if (missing.size > 0 && restMs > 0) {
       clearTimeout(this.#timer)
       this.#timer = setTimeout(this.drawAgain, restMs)
-      return
+      return false
     }
     for (const what of missing) this.#givenUp.add(what)
     this.#show(width, height, (ctx) => ctx.drawImage(next.canvas, 0, 0))
+    return true
   }
 
   close(): void {

@@ -46,8 +46,6 @@ export function startEditor(root: HTMLElement): void {
   bridge.on("app:show-project", (id) => void openProject(id))
   followUpdates()
   void restoreRoute()
-  const open = project()
-  if (open) void putFilmFirst(open)
   render(() => <Editor />, root)
   installClosing(() => bridge.invoke("app:close-window"))
   // What was typed counts when the window closes, as it does after a click elsewhere.
@@ -117,6 +115,7 @@ async function restoreRoute(): Promise<void> {
   const listing = listProjects(bridge).catch(() => undefined)
   if (!endedBefore) {
     rememberRoute(left)
+    putFilmFirst()
     // Its folder is nearly always still there, and to ask first would take time.
     void enterProject(left.id, rememberedPlayhead(left.id)).catch(() => {})
   }

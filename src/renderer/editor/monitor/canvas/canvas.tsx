@@ -2,6 +2,7 @@ import { createEffect, createSignal, on, onCleanup, onMount, Show, untrack } fro
 import type { Size } from "../../../../runtime/draw/box"
 import { SteadyCanvas } from "../../../host/steady-canvas"
 import type { EditorProject } from "../../project/editor-project"
+import { filmIsShown } from "../../project/picture/film-first"
 import { createTyping } from "../typing/typing"
 import { TypingBox } from "../typing/typing-box"
 import { monitorView } from "../view/monitor-view"
@@ -42,9 +43,10 @@ export function Canvas(props: { project: EditorProject }) {
       isPlaying: project.playhead.playing(),
     }
     let drawn = monitor.drawn()
-    steady.draw(frame, (ctx, media) => {
+    const isWhole = steady.draw(frame, (ctx, media) => {
       drawn = drawPicture(ctx, project, media, options)
     })
+    if (isWhole) filmIsShown()
     showGround(picture, project.picture, drawn)
     // Only now: the scopes look at the canvas as soon as they hear of it.
     monitor.setDrawn(drawn)

@@ -1,33 +1,22 @@
 // A window that opens with a film shows its picture before all that stands around it: to make both at once would take
 // twice as long until there is something to see.
 
-import { createSignal } from "solid-js"
-import type { EditorProject } from "../editor-project"
-import { completePicture } from "./complete-picture"
+import { createSignal, untrack } from "solid-js"
 
 /** A film that takes longer, or doesn't run, holds up nothing. */
-const LONGEST_MS = 500
+const LONGEST_MS = 400
 
 const [isComing, setComing] = createSignal(false)
 
 /** Whether the window's first film has yet to show itself. */
 export const filmIsComing = isComing
 
-export async function putFilmFirst(open: EditorProject): Promise<void> {
+export function putFilmFirst(): void {
   setComing(true)
-  await Promise.race([isShown(open), new Promise((late) => setTimeout(late, LONGEST_MS))])
-  setComing(false)
+  setTimeout(setComing, LONGEST_MS, false)
 }
 
-async function isShown({ build, picture, playhead }: EditorProject): Promise<void> {
-  const mount = await new Promise<Parameters<typeof completePicture>[0]>((resolve) => {
-    const stop = build.onMounted((mount) => {
-      stop()
-      resolve(mount)
-    })
-  })
-  const scene = picture.scene()
-  if (scene) await completePicture(mount, scene, playhead.time)
-  // It is drawn in the next frame.
-  await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))
+/** Told with each frame in which the whole picture is: the first of them is on its way before all else begins. */
+export function filmIsShown(): void {
+  if (untrack(isComing)) setTimeout(setComing, 0, false)
 }
