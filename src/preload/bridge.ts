@@ -4,10 +4,7 @@ import type { Answered, AppEvents, Asked, ChannelName } from "../main/ipc/channe
 export interface WindowBridge {
   /** The operating system, as Node.js names it. */
   readonly platform: string
-  /**
-   * Calls the main process; fails with its error's message and `code`. Values travel as structured copies. Only shared memory
-   * is read where it is, and has to stay as it is until the answer comes.
-   */
+  /** Calls the main process; fails with its error's message and `code`. Values travel as structured copies. */
   invoke<Name extends ChannelName>(channel: Name, ...values: Asked<Name>): Promise<Answered<Name>>
   /** Sends a one-way message; only `worker:ready` leaves the page. */
   send(channel: "worker:ready"): void

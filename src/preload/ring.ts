@@ -1,17 +1,16 @@
 import { type BridgeSettings, RING_WORKER } from "../shell/calls/bridge-settings"
-import { isShared } from "../shell/calls/copies"
 import type { Exchange } from "../shell/calls/exchange"
-import { type Notice, PART_BYTES, partsOf, RING_BYTES, RING_READY, Ring } from "../shell/calls/ring"
+import { type Notice, partsOf, RING_BYTES, RING_READY, Ring, SLOT_BYTES } from "../shell/calls/ring"
 
 // Only a worker may read and write a page's private file as fast as the ring needs it.
 
 type Start = Pick<BridgeSettings, "server" | "key"> & { document: string }
-type Part = { part: Uint8Array; of: number }
+type Part = { memory: ArrayBuffer; length: number; of: number }
 /** An array that has arrived, or the memory of a part that is on its way. */
 type FromWorker = typeof RING_READY | Uint8Array | ArrayBuffer
 
 /** How much memory waits for the next large array. */
-const SPARE_PARTS = 4
+const SPARE_PARTS = 8
 
 /** Gives the page's exchange a ring, or leaves it as it is where the browser refuses the file. */
 export function startRing(
@@ -27,15 +26,11 @@ export function startRing(
     else exchange.bulk = { send }
   }
   /** Copies into memory that comes back from the worker: to fill fresh memory takes four times as long. */
-  function copyOf(part: Uint8Array): Uint8Array<ArrayBuffer> {
-    const copy = new Uint8Array(spare.pop() ?? new ArrayBuffer(PART_BYTES), 0, part.length)
-    copy.set(part)
-    return copy
-  }
   function send(bytes: Uint8Array): void {
     for (const part of partsOf(bytes)) {
-      const own = isShared(part) ? undefined : copyOf(part)
-      worker.postMessage({ part: own ?? part, of: bytes.length } satisfies Part, own ? [own.buffer] : [])
+      const memory = spare.pop() ?? new ArrayBuffer(SLOT_BYTES)
+      new Uint8Array(memory).set(part)
+      worker.postMessage({ memory, length: part.length, of: bytes.length } satisfies Part, [memory])
     }
   }
   worker.postMessage({ server, key, document } satisfies Start)
@@ -62,9 +57,9 @@ export async function serveRing({ server, key, document }: Start): Promise<void>
   socket.onclose = () => close()
   socket.onmessage = ({ data }: MessageEvent<string>) => {
     if (data !== RING_READY) return ring.hear(JSON.parse(data))
-    self.onmessage = async ({ data: { part, of } }: MessageEvent<Part>) => {
-      await ring.sendPart(part, of)
-      if (part.buffer instanceof ArrayBuffer) postMessage(part.buffer, { transfer: [part.buffer] })
+    self.onmessage = async ({ data: { memory, length, of } }: MessageEvent<Part>) => {
+      await ring.sendPart(new Uint8Array(memory, 0, length), of)
+      postMessage(memory, { transfer: [memory] })
     }
     postMessage(RING_READY)
   }

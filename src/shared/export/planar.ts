@@ -7,10 +7,6 @@ import { PASS } from "./planar-pass"
 /** How the bytes of a frame lie, by ffmpeg's names. */
 export type PixelFormat = "rgba" | "yuv420p"
 
-/** The size of a frame whose sides are even. */
-export const bytesOfFrame = (width: number, height: number, format: PixelFormat) =>
-  width * height * (format === "rgba" ? 4 : 1.5)
-
 export interface PlanarPass {
   planes(pixels: number, width: number, height: number, light: number, blue: number, red: number): void
 }
@@ -43,10 +39,11 @@ export class PlanarFrames {
   }
 
   /** What `pixels` hold now, in a frame of its own or in the memory of an earlier one. */
-  planar(frame: Uint8Array = new Uint8Array(bytesOfFrame(this.width, this.height, "yuv420p"))): Uint8Array {
+  planar(spare?: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
     const { memory, planes } = this.#pass
     const [light, blue, red] = this.#planes.map(({ at }) => at) as [number, number, number]
     planes(0, this.width, this.height, light, blue, red)
+    const frame = spare ?? new Uint8Array((this.width * this.height * 3) / 2)
     let to = 0
     for (const { at, bytes } of this.#planes) {
       frame.set(new Uint8Array(memory.buffer, at, bytes), to)

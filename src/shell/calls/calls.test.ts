@@ -121,21 +121,6 @@ test("large arrays cross whole and in order, in both directions at once", async 
   expect(heard.mock.calls.length).toBeGreaterThan(sizes.length)
 })
 
-test("memory that threads share crosses without a copy, and stays the page's", async () => {
-  await vi.waitFor(async () => expect(await openRings()).toBe(1))
-  const answers = await window.page.evaluate(() => {
-    return Promise.all(
-      [100, 9_000_000].map(async (size) => {
-        const shared = new Uint8Array(new SharedArrayBuffer(size))
-        for (let i = 0; i < size; i++) shared[i] = i % 251
-        const back = await pelmor.invoke<Uint8Array>("app:echo", shared)
-        return back.length === size && shared.length === size && back.every((byte, i) => byte === i % 251)
-      }),
-    )
-  })
-  expect(answers).toEqual([true, true])
-})
-
 test("thousands of records cross by the ring, with all that they hold", async () => {
   const sent = vi.spyOn(Ring.prototype, "send")
   await vi.waitFor(async () => expect(await openRings()).toBe(1))

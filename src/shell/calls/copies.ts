@@ -6,10 +6,6 @@ export interface Copy {
   arrays: Uint8Array[]
 }
 
-/** Other threads see it, too, so nobody takes it for their own. */
-export const isShared = (bytes: Uint8Array): bytes is Uint8Array<SharedArrayBuffer> =>
-  bytes.buffer instanceof SharedArrayBuffer
-
 type Mark = { $: [kind: string, content?: unknown] }
 
 /** JSON would escape a longer text and carry it on the socket, which takes several times as long. */

@@ -1,4 +1,4 @@
-import { type Copy, copyIn, copyOut, isShared } from "./copies"
+import { type Copy, copyIn, copyOut } from "./copies"
 
 // What a page and the main process say to each other on one socket. Both ends are of this kind. Messages arrive in the
 // order in which they were posted, however their byte arrays travel.
@@ -20,7 +20,7 @@ export interface ExchangeEnd<Heard> {
 }
 
 export class Exchange<Posted, Heard> {
-  /** Carries large arrays, once the ring is there, and reads shared memory only when their turn comes. */
+  /** Carries large arrays, once the ring is there. */
   bulk?: { send(bytes: Uint8Array): void }
 
   #inbox = Promise.resolve()
@@ -39,10 +39,7 @@ export class Exchange<Posted, Heard> {
     const isLong = this.bulk !== undefined && text.length >= LARGE_BYTES
     if (isLong) arrays.push(new TextEncoder().encode(text))
     const bulk = arrays.some((bytes) => bytes.length >= LARGE_BYTES) ? this.bulk : undefined
-    for (const bytes of arrays) {
-      if (bulk) bulk.send(bytes)
-      else this.end.socket.send(isShared(bytes) ? new Uint8Array(bytes) : (bytes as Uint8Array<ArrayBuffer>))
-    }
+    for (const bytes of arrays) (bulk ?? this.end.socket).send(bytes as Uint8Array<ArrayBuffer>)
     this.end.socket.send(`${bulk ? arrays.length : 0}${isLong ? "" : text}`)
   }
 

@@ -1,16 +1,16 @@
 // Large byte arrays cross in a file that a page and the main process both have open, far faster than a socket carries
-// them. Each side has a half of its own there: it writes a part, says so, and writes over it once the other side has read it.
+// them. Each side has slots of its own there: it fills one, says so, and gets it back once the other side has read it.
 
-const HALF_BYTES = 8 << 20
-/** Two of the largest parts fit into a half: one is written while the other is read. */
-export const PART_BYTES = HALF_BYTES / 2
-export const RING_BYTES = 2 * HALF_BYTES
+const SLOTS = 4
+export const SLOT_BYTES = 2 << 20
+/** The size of the file: the page's slots, then the main process's. */
+export const RING_BYTES = 2 * SLOTS * SLOT_BYTES
 
 /** What the main process says first, once it has the file open. */
 export const RING_READY = "ready"
 
-/** So many bytes of an array lie behind the last ones, or the oldest part has been read. */
-export type Notice = { part: number; of: number } | "read"
+/** A part of an array lies in a slot, or the slot is free again. */
+export type Notice = { slot: number; part: number; of: number } | { free: number }
 
 export interface RingFile {
   read(into: Uint8Array, at: number): unknown
@@ -30,18 +30,13 @@ export interface RingEnd {
 }
 
 export class Ring {
-  readonly #written: Half
-  readonly #heard: Half
+  readonly #free = Array.from({ length: SLOTS }, (_, slot) => slot)
+  #freed?: () => void
   #sending = Promise.resolve()
   #receiving = Promise.resolve()
   #arriving?: { bytes: Uint8Array; filled: number }
 
-  constructor(private readonly end: RingEnd) {
-    const halves = [new Half(0), new Half(HALF_BYTES)] as const
-    const [own, other] = end.side === "page" ? halves : halves.toReversed()
-    this.#written = own!
-    this.#heard = other!
-  }
+  constructor(private readonly end: RingEnd) {}
 
   send(bytes: Uint8Array): void {
     for (const part of partsOf(bytes)) this.sendPart(part, bytes.length)
@@ -55,8 +50,9 @@ export class Ring {
   }
 
   hear(notice: Notice): void {
-    if (notice === "read") {
-      this.#written.free()
+    if ("free" in notice) {
+      this.#free.push(notice.free)
+      this.#freed?.()
     } else {
       this.#receiving = this.#receiving.then(() => this.#read(notice))
       this.#receiving.catch(this.end.fail)
@@ -64,17 +60,25 @@ export class Ring {
   }
 
   async #write(part: Uint8Array, of: number): Promise<void> {
-    const at = this.#written.next(part.length)
-    await this.#written.isFree(at, part.length)
-    await this.end.file.write(part, at)
-    this.end.tell({ part: part.length, of })
+    const slot = await this.#freeSlot()
+    await this.end.file.write(part, place(this.end.side, slot))
+    this.end.tell({ slot, part: part.length, of })
   }
 
-  async #read({ part, of }: { part: number; of: number }): Promise<void> {
+  async #freeSlot(): Promise<number> {
+    if (this.#free.length === 0) {
+      await new Promise<void>((freed) => {
+        this.#freed = freed
+      })
+    }
+    return this.#free.pop()!
+  }
+
+  async #read({ slot, part, of }: { slot: number; part: number; of: number }): Promise<void> {
     this.#arriving ??= { bytes: this.end.room(of), filled: 0 }
     const { bytes, filled } = this.#arriving
-    await this.end.file.read(bytes.subarray(filled, filled + part), this.#heard.next(part))
-    this.end.tell("read")
+    await this.end.file.read(bytes.subarray(filled, filled + part), place(other(this.end.side), slot))
+    this.end.tell({ free: slot })
     this.#arriving.filled += part
     if (this.#arriving.filled < of) return
     this.#arriving = undefined
@@ -82,42 +86,16 @@ export class Ring {
   }
 }
 
-/** Parts follow each other, and begin anew where the rest is too short: so both sides know where each one lies. */
-class Half {
-  #end: number
-  #unread: { at: number; end: number }[] = []
-  #freed = () => {}
-
-  constructor(private readonly start: number) {
-    this.#end = start
-  }
-
-  next(length: number): number {
-    const at = this.#end + length > this.start + HALF_BYTES ? this.start : this.#end
-    this.#end = at + length
-    return at
-  }
-
-  /** Waits until nobody has to read any more what lies there, and takes it. */
-  async isFree(at: number, length: number): Promise<void> {
-    const end = at + length
-    while (this.#unread.some((part) => part.at < end && at < part.end)) {
-      await new Promise<void>((freed) => {
-        this.#freed = freed
-      })
-    }
-    this.#unread.push({ at, end })
-  }
-
-  free(): void {
-    this.#unread.shift()
-    this.#freed()
-  }
+/** An array in pieces that fit into a slot; an empty one is one empty piece. */
+export function partsOf(bytes: Uint8Array): Uint8Array[] {
+  const count = Math.max(1, Math.ceil(bytes.length / SLOT_BYTES))
+  return Array.from({ length: count }, (_, i) => bytes.subarray(i * SLOT_BYTES, (i + 1) * SLOT_BYTES))
 }
 
-/** An array in pieces that are small enough, and of one size; an empty one is one empty piece. */
-export function partsOf(bytes: Uint8Array): Uint8Array[] {
-  const count = Math.max(1, Math.ceil(bytes.length / PART_BYTES))
-  const size = Math.ceil(bytes.length / count)
-  return Array.from({ length: count }, (_, i) => bytes.subarray(i * size, (i + 1) * size))
+function place(side: RingEnd["side"], slot: number): number {
+  return (side === "page" ? slot : SLOTS + slot) * SLOT_BYTES
+}
+
+function other(side: RingEnd["side"]): RingEnd["side"] {
+  return side === "page" ? "main" : "page"
 }

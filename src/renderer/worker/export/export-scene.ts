@@ -109,7 +109,8 @@ type Send = (picture: CanvasRenderingContext2D | FilmFrame, index: number) => Pr
 function senderOf(reader: PictureReader, pixels: PixelFormat, jobId: string): Send {
   return async (picture, index) => {
     const bytes = await reader.read(picture, pixels)
-    const reply = await bridge.invoke("export:frame", jobId, bytes, index)
+    const reply = bridge.invoke("export:frame", jobId, bytes, index)
+    // The call has copied them.
     reader.reuse(bytes)
     return reply
   }

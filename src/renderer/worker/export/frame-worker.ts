@@ -2,19 +2,18 @@
 // goes on to the next one.
 
 import { type PixelFormat, PlanarFrames } from "../../../shared/export/planar"
-import { DecodedPixels, hasSteps } from "../../host/media/exact/decoded-pixels"
+import { DecodedPixels, PASS_STEP } from "../../host/media/exact/decoded-pixels"
 import { type FilmFrame, pictureOf, pictureSizeOf } from "../../host/media/exact/film-frame"
 import { PixelMemory } from "../../host/media/exact/pixel-memory"
 
 export interface DrawnFrame extends Partial<FilmFrame> {
   frame: VideoFrame
   format: PixelFormat
-  /** The memory that it is read into, which the page shares. */
-  bytes: Uint8Array
+  /** Memory of an earlier answer: to fill fresh memory takes longer than all the rest. */
+  spare?: Uint8Array<ArrayBuffer>
 }
 
-/** Why a frame could not be read, if so. */
-export type ReadFrame = { error?: string }
+export type ReadFrame = Uint8Array<ArrayBuffer> | { error: string }
 
 let turn = Promise.resolve()
 let planar: PlanarFrames | undefined
@@ -23,35 +22,37 @@ const memory = new PixelMemory()
 
 self.onmessage = ({ data }: MessageEvent<DrawnFrame>) => {
   turn = turn.then(async () => {
-    const answer = await read(data)
-      .then((): ReadFrame => ({}))
-      .catch(({ message }: Error): ReadFrame => ({ error: message }))
+    const bytes = await read(data)
+      .catch((error: Error) => ({ error: error.message }))
       .finally(() => data.frame.close())
-    postMessage(answer)
+    postMessage(bytes satisfies ReadFrame, { transfer: "error" in bytes ? [] : [bytes.buffer] })
   })
 }
 
-async function read({ frame, format, bytes, halvings, turns }: DrawnFrame): Promise<void> {
-  if (halvings !== undefined && turns !== undefined) return await readFilm({ frame, halvings, turns }, bytes)
-  if (format === "rgba") {
-    await frame.copyTo(bytes, { format: "RGBA" })
-    return
+async function read({ frame, format, spare, halvings, turns }: DrawnFrame): Promise<Uint8Array<ArrayBuffer>> {
+  if (halvings !== undefined && turns !== undefined) return readFilm({ frame, halvings, turns }, spare)
+  const { codedWidth: width, codedHeight: height } = frame
+  if (format === "yuv420p") {
+    planar ??= new PlanarFrames(width, height)
+    await frame.copyTo(planar.pixels, { format: "BGRA" })
+    return planar.planar(spare)
   }
-  planar ??= new PlanarFrames(frame.codedWidth, frame.codedHeight)
-  await frame.copyTo(planar.pixels, { format: "BGRA" })
-  planar.planar(bytes)
+  const pixels = spare ?? new Uint8Array(width * height * 4)
+  await frame.copyTo(pixels, { format: "RGBA" })
+  return pixels
 }
 
-async function readFilm(film: FilmFrame, planes: Uint8Array): Promise<void> {
+async function readFilm(film: FilmFrame, spare?: Uint8Array<ArrayBuffer>): Promise<Uint8Array<ArrayBuffer>> {
   const { width, height } = pictureSizeOf(film)
-  if (film.turns === 0 && film.halvings < 2 && hasSteps(width)) {
+  if (film.turns === 0 && film.halvings < 2 && width % PASS_STEP === 0) {
+    const planes = spare ?? new Uint8Array((width * height * 3) / 2)
     await decoded.readPlanes(film.frame, film.halvings > 0, planes)
-    return
+    return planes
   }
   planar ??= new PlanarFrames(width, height)
   const pixels = new Int32Array(planar.pixels.buffer, 0, width * height)
   const picture = await pictureOf(film, decoded, memory, true)
   pixels.set(picture.data)
   memory.keep([picture.data])
-  planar.planar(planes)
+  return planar.planar(spare)
 }

@@ -1,6 +1,6 @@
 import { framesInFlight } from "../../../shared/export/frame-window"
 import type { ExportPlan } from "../../../shared/export/plan"
-import { bytesOfFrame, type PixelFormat } from "../../../shared/export/planar"
+import type { PixelFormat } from "../../../shared/export/planar"
 import type { FilmFrame } from "../../host/media/exact/film-frame"
 import { Resting } from "../../host/resting"
 import { newPicture } from "../picture"
@@ -15,7 +15,7 @@ export interface PictureReader {
    * earlier, the browser would have to copy it first.
    */
   read(picture: CanvasRenderingContext2D | FilmFrame, format: PixelFormat): Promise<Uint8Array>
-  /** Takes back what was read, for later frames, once nobody needs it any more. */
+  /** Takes back what was read, for later frames. */
   reuse(bytes: Uint8Array): void
   /** After a whole export it may serve another one. */
   close(isWhole: boolean): void
@@ -38,9 +38,10 @@ const newPictures = (width: number, height: number) =>
 class OpaqueReader implements PictureReader {
   readonly pictures: readonly CanvasRenderingContext2D[]
   readonly #thread = new Worker("frame-worker.js")
-  readonly #waiting: { resolve(): void; fail(error: Error): void }[] = []
-  /** Memory that the thread shares, of earlier frames: to fill fresh memory takes longer than all the rest. */
+  readonly #waiting: { resolve(bytes: Uint8Array): void; fail(error: Error): void }[] = []
+  /** Of frames in the format that was read last. */
   #spare: Uint8Array[] = []
+  #format: PixelFormat | undefined
 
   constructor(
     readonly width: number,
@@ -48,30 +49,27 @@ class OpaqueReader implements PictureReader {
   ) {
     this.#thread.onmessage = ({ data }: MessageEvent<ReadFrame>) => {
       const asked = this.#waiting.shift()
-      if (data.error) asked?.fail(new Error(data.error))
-      else asked?.resolve()
+      if ("error" in data) asked?.fail(new Error(data.error))
+      else asked?.resolve(data)
     }
     this.#thread.onerror = ({ message }) => this.#fail(message || "The thread that reads frames could not start.")
     this.pictures = newPictures(width, height)
     // The first frame takes ten times as long as any other: this one does so while the encoder starts.
-    this.read(this.pictures[0]!, "yuv420p").then(
-      (bytes) => this.reuse(bytes),
-      () => {},
-    )
+    this.read(this.pictures[0]!, "yuv420p").catch(() => {})
   }
 
-  async read(picture: CanvasRenderingContext2D | FilmFrame, format: PixelFormat): Promise<Uint8Array> {
-    const size = bytesOfFrame(this.width, this.height, format)
-    // An export has one format, and the next one may have another.
-    if (this.#spare[0]?.length !== size) this.#spare = []
-    const bytes = this.#spare.pop() ?? new Uint8Array(new SharedArrayBuffer(size))
+  read(picture: CanvasRenderingContext2D | FilmFrame, format: PixelFormat): Promise<Uint8Array> {
+    if (format !== this.#format) this.#spare = []
+    this.#format = format
     const shown =
       "frame" in picture
         ? { ...picture, frame: picture.frame.clone() }
         : { frame: new VideoFrame(picture.canvas, { timestamp: 0 }) }
-    this.#thread.postMessage({ ...shown, format, bytes } satisfies DrawnFrame, [shown.frame])
-    await new Promise<void>((resolve, fail) => this.#waiting.push({ resolve, fail }))
-    return bytes
+    const { frame } = shown
+    const spare = this.#spare.pop() as DrawnFrame["spare"]
+    const order: DrawnFrame = { ...shown, format, spare }
+    this.#thread.postMessage(order, spare ? [frame, spare.buffer] : [frame])
+    return new Promise((resolve, fail) => this.#waiting.push({ resolve, fail }))
   }
 
   reuse(bytes: Uint8Array): void {

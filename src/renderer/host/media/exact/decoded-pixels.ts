@@ -5,14 +5,10 @@ import type { Pixels, Room } from "./pixels"
 
 interface Pass {
   rows(...numbers: number[]): void
-  redraw(...numbers: number[]): void
 }
 
 /** So many pixels of a row are worked on at once. */
-const PASS_STEP = 8
-
-/** Whether planes so wide can be read without drawing them. */
-export const hasSteps = (width: number) => width % PASS_STEP === 0 && width >= 2 * PASS_STEP
+export const PASS_STEP = 8
 
 export const isReadable = ({ format }: VideoFrame) => format === "I420"
 
@@ -45,21 +41,12 @@ export class DecodedPixels {
     return { width, height, data }
   }
 
-  /** What an encoder would get of the drawn picture. Both sides are even, and rows are as wide as `hasSteps` asks for. */
+  /**
+   * What an encoder would get of the drawn picture, without ever holding more than two rows of it. Both sides are even, and
+   * the rows are as wide as whole steps of the pass.
+   */
   async readPlanes(frame: VideoFrame, isHalf: boolean, planes: Uint8Array): Promise<void> {
-    if (isHalf) return await this.#readHalvedPlanes(frame, planes)
-    const { memory, redraw } = this.#pass
-    const { width, height } = frame.visibleRect!
-    growTo(memory, planes.length)
-    const own = new Uint8Array(memory.buffer, 0, planes.length)
-    await frame.copyTo(own)
-    redraw(0, width, height, Number(isHighDefinition(frame.colorSpace)), ...factorsOf(frame.colorSpace))
-    planes.set(own)
-  }
-
-  /** Never holds more than two rows of the picture. */
-  async #readHalvedPlanes(frame: VideoFrame, planes: Uint8Array): Promise<void> {
-    const { width, height, upper, behind, makeRows } = await this.#open(frame, true, true)
+    const { width, height, upper, behind, makeRows } = await this.#open(frame, isHalf, true)
     const { memory } = this.#pass
     this.#planar ??= openPlanarPass(memory)
     const [light, blue, red] = [0, 2, 3].map((rows) => behind + rows * (width + MARGIN)) as [number, number, number]
@@ -89,7 +76,8 @@ export class DecodedPixels {
     // Rows of whole steps can follow each other without a gap.
     const second = first + 4 * width + (width % PASS_STEP === 0 ? 0 : MARGIN)
     const behind = second + 4 * width + MARGIN
-    growTo(memory, behind + 4 * (width + MARGIN))
+    const missing = behind + 4 * (width + MARGIN) - memory.buffer.byteLength
+    if (missing > 0) memory.grow(Math.ceil(missing / PAGE_BYTES))
     const layout = await frame.copyTo(new Uint8Array(memory.buffer, 0, planes))
     const [light, ...colours] = layout as [PlaneLayout, PlaneLayout, PlaneLayout]
     const [black, gain, ...gains] = factorsOf(frame.colorSpace) as [number, number, ...number[]]
@@ -122,14 +110,6 @@ export class DecodedPixels {
     }
   }
 }
-
-function growTo(memory: WebAssembly.Memory, bytes: number): void {
-  const missing = bytes - memory.buffer.byteLength
-  if (missing > 0) memory.grow(Math.ceil(missing / PAGE_BYTES))
-}
-
-/** The colours that encoders are given. */
-const isHighDefinition = ({ matrix, fullRange }: VideoColorSpace) => (matrix ?? "bt709") === "bt709" && !fullRange
 
 /** What black is, and the factors of the pass: that of brightness in 16,384ths, those of colours in 8,192ths. */
 function factorsOf({ matrix, fullRange }: VideoColorSpace): number[] {
