@@ -16,10 +16,12 @@ const state = () => page.$eval("output", ({ textContent }) => textContent)
 const isOpen = async () => (await page.$("[aria-label=Fonts]")) !== null
 const FIELD = '[aria-label^="Font:"]'
 const option = (name: string) => `[role=option] ::-p-text(${name})`
+/** The list comes a moment after its menu, and again with the fonts of the system. */
+const point = (name: string) => page.locator(option(name)).hover()
 
 test("fonts are tried on the way through the list, and Escape puts the old one back", async () => {
   await page.click(FIELD)
-  await page.hover(option("Figtree"))
+  await point("Figtree")
   expect(await state()).toBe("Figtree -")
   await page.keyboard.press("ArrowDown")
   expect(await state()).not.toBe("Figtree -")
@@ -38,7 +40,7 @@ test("typing on the field searches, and Enter writes the first that fits", async
 
 test("a press on the field closes its menu, and what was tried is put back", async () => {
   await page.click(FIELD)
-  await page.hover(option("Inter"))
+  await point("Inter")
   await page.click(FIELD)
   expect([await state(), await isOpen()]).toEqual(["- Montserrat", false])
 })
