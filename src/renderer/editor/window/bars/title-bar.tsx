@@ -20,7 +20,6 @@ export function TitleBar() {
   const [isFolded, setFolded] = createSignal(false)
   let bar!: HTMLElement
   let right!: HTMLDivElement
-  let fitting = 0
 
   /** The menus fold where they would push what is right of them out of the window. */
   function fit(): void {
@@ -29,17 +28,13 @@ export function TitleBar() {
     setFolded(right.getBoundingClientRect().right > limit + 0.5)
   }
 
-  /** Before the next frame, which lays the window out anyway. */
-  function fitSoon(): void {
-    cancelAnimationFrame(fitting)
-    fitting = requestAnimationFrame(fit)
-  }
-
   onMount(() => {
-    createEffect(on([windowWidth, currentProject], fitSoon))
-    const content = new MutationObserver(fitSoon)
+    // The first frame lays the window out anyway.
+    requestAnimationFrame(fit)
+    createEffect(on([windowWidth, currentProject], fit, { defer: true }))
+    const content = new MutationObserver(fit)
     content.observe(right, { childList: true, subtree: true, characterData: true })
-    void document.fonts.ready.then(fitSoon)
+    void document.fonts.ready.then(fit)
     onCleanup(() => content.disconnect())
   })
 
