@@ -1,4 +1,5 @@
-// What people wait for in a film of two hours with 1,500 cuts in five files, beside one of the same length with 20 cuts.
+// What people wait for in films of two hours with 1,500 cuts, in one file and in five, beside one of the same length with
+// 20 cuts.
 import { mkdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
@@ -12,9 +13,19 @@ import { median, timed } from "../measure"
 import { besides, type Wait } from "./wait"
 
 const LENGTH_S = 7200
-const FILES = 5
+const SHAPES: readonly Shape[] = [
+  { name: "20 cuts", cuts: 20, files: 5 },
+  { name: "1,500 cuts in five files", cuts: 1500, files: 5 },
+  { name: "1,500 cuts in one file", cuts: 1500, files: 1 },
+]
 const TURNS = 2
 const EDITS = 3
+
+interface Shape {
+  name: string
+  cuts: number
+  files: number
+}
 
 export async function longFilm(): Promise<Wait[]> {
   const editor = await startTestEditor()
@@ -22,12 +33,12 @@ export async function longFilm(): Promise<Wait[]> {
   const { app, stop } = await startHiddenApp(editor.home)
   const { services } = app
   const footage = await makeFootage(editor.home)
-  const films: { id: string; times: Record<string, number[]> }[] = []
-  for (const cuts of [20, 1500]) {
-    const dir = join(editor.home, `${cuts} cuts`)
-    await writeFilm(dir, cuts, footage)
+  const films: { name: string; id: string; times: Record<string, number[]> }[] = []
+  for (const shape of SHAPES) {
+    const dir = join(editor.home, shape.name)
+    await writeFilm(dir, shape, footage)
     await services.projects.open(dir)
-    films.push({ id: (await editor.projects.open(dir)).id, times: {} })
+    films.push({ name: shape.name, id: (await editor.projects.open(dir)).id, times: {} })
   }
   const page = await editor.open(films[0]!.id)
   await page.setViewport({ width: 1440, height: 900 })
@@ -68,9 +79,11 @@ export async function longFilm(): Promise<Wait[]> {
   for (let turn = 0; turn < TURNS; turn++) for (const film of films) await measure(film)
   await stop()
   await editor.close()
-  const [few, many] = films.map(({ times }) => times)
-  return Object.keys(few!).map((what) =>
-    besides(`1,500 cuts: ${what}`, median(few![what]!), median(many![what]!), "1.5 times, or 200 ms more"),
+  const [few, ...long] = films
+  return long.flatMap(({ name, times }) =>
+    Object.keys(times).map((what) =>
+      besides(`${name}: ${what}`, median(few!.times[what]!), median(times[what]!), "1.5 times, or 200 ms more"),
+    ),
   )
 }
 
@@ -118,7 +131,7 @@ export async function makeFootage(folder: string): Promise<string> {
 }
 
 /** Clips with sound; every fourth has a title that fades in, a picture that moves in, or music. */
-export async function writeFilm(dir: string, cuts: number, footage: string): Promise<void> {
+export async function writeFilm(dir: string, { cuts, files }: Shape, footage: string): Promise<void> {
   await mkdir(join(dir, "assets"), { recursive: true })
   await ffmpeg(["-i", footage, "-c", "copy", join(dir, "assets", "shot.mp4")])
   const length = LENGTH_S / cuts
@@ -135,8 +148,8 @@ export async function writeFilm(dir: string, cuts: number, footage: string): Pro
     const shot = `<video id="c${i}" src="shot.mp4" ${times} sourceIn={${i % 7}} width={1280} height={720} />`
     return [shot, beside ?? []].flat().join("\n      ")
   }
-  const share = cuts / FILES
-  const reels = Array.from({ length: FILES }, (_, reel) => `Reel${reel + 1}`)
+  const share = cuts / files
+  const reels = Array.from({ length: files }, (_, reel) => `Reel${reel + 1}`)
   for (const [reel, name] of reels.entries()) {
     const clips = Array.from({ length: share }, (_, i) => clip(reel * share + i))
     await writeFile(

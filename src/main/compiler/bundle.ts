@@ -12,12 +12,12 @@ import { serial } from "../files/serial"
 import { errorText } from "./error-text"
 import type { PathAliases } from "./path-aliases"
 import { isInPackage, isWithinReach, type Reach, requireOrdinary } from "./reach"
-import { changeInerts } from "./source/change-inerts"
 import { changeNumbers, changeNumbersAround } from "./source/change-numbers"
+import { changeSiblings } from "./source/change-siblings"
 import type { ElementViews } from "./source/mark-elements"
+import { fillIn, scriptsIn } from "./source/script"
 import { stampSource } from "./source/stamp"
 import { type Module, transform } from "./source/transform"
-import { fillIn } from "./source/values"
 
 /** The modules that bundles import and never contain: the realm provides them. */
 const EXTERNAL = ["solid-js", "solid-js/*", ...HOST_MODULES]
@@ -109,6 +109,8 @@ class ProjectBundler {
   readonly #ahead = new Map<string, Module>()
   #stamp = true
   #workspace: string | undefined
+  /** Whether no element is compiled apart from the others. */
+  #isWhole = false
   #bundle = emptyBundle()
 
   constructor(
@@ -117,9 +119,11 @@ class ProjectBundler {
     readonly aliases: PathAliases,
   ) {}
 
-  async bundle(stamp: boolean, workspace?: string): Promise<Bundle> {
+  async bundle(stamp: boolean, workspace?: string, isWhole = false): Promise<Bundle> {
     this.#stamp = stamp
     this.#workspace = workspace
+    if (isWhole !== this.#isWhole) this.known.clear()
+    this.#isWhole = isWhole
     this.#bundle = emptyBundle()
     const made = this.#bundle
     try {
@@ -131,6 +135,11 @@ class ProjectBundler {
       made.code = fillIn(outputFiles![0]!.text, values)
     } catch (error) {
       if (!isBuildFailure(error)) throw error
+      const modules = Array.from(this.known.values(), ({ module }) => module)
+      if (modules.some(({ script }) => scriptsIn(script).length > 0)) {
+        // The places that it names can only be found in code that was made in one piece.
+        return this.bundle(stamp, workspace, true)
+      }
       made.lacksFile = error.errors.some(({ text }) => text.startsWith("Could not resolve"))
       made.error = errorText(error, (file) => this.known.get(file)?.module.map)
     }
@@ -152,7 +161,7 @@ class ProjectBundler {
   #transformWhole(file: string, text: string, before: Module): Module | undefined {
     const path = join(this.root, file)
     const tree = new SourceTree(text, path)
-    return stampSource(tree) === undefined ? transform(tree, file, path, before) : undefined
+    return stampSource(tree) === undefined ? transform(tree, file, path, { before }) : undefined
   }
 
   #settings(): esbuild.BuildOptions {
@@ -250,13 +259,13 @@ class ProjectBundler {
     const stamped = stamps && STAMPED_FILE.test(file) ? stampSource(written) : undefined
     if (stamped !== undefined) this.#bundle.stamped.push({ file, text: stamped, before: text })
     const tree = stamped === undefined ? written : new SourceTree(stamped, path)
-    return transform(tree, file, path, this.known.get(file)?.module)
+    return transform(tree, file, path, { before: this.known.get(file)?.module, isWhole: this.#isWhole })
   }
 }
 
 /** What a module becomes with this text in place of its own, where that takes no look at the whole of it. */
 function changed(module: Module, text: string, file: string): Module | undefined {
-  return changeInerts(module, text, file) ?? changeNumbers(module, text) ?? changeNumbersAround(module, text, file)
+  return changeSiblings(module, text, file) ?? changeNumbers(module, text) ?? changeNumbersAround(module, text, file)
 }
 
 function hasElements(text: string, path: string): boolean {

@@ -274,7 +274,7 @@ test("the bundler's errors name the places that the author knows", async () => {
   await write({
     [INDEX]: `import type { Theme } from "./theme"
 import { color } from "./theme"
-
+const Part = () => <group id="g"><text id="t" x={Math.random()} /></group>
 import { gone } from "./gone"
 export default () => <stage id="s" name={color} title={gone as Theme} />`,
     "theme.ts": "export interface Theme {}",
@@ -308,9 +308,11 @@ test("the editor's view of elements is taken out of the source's tree", async ()
   expect(code).not.toMatch(/selected|camera|playhead|expanded/)
 })
 
-test("after each change the project compiles to what it would from the start", async () => {
-  const source = `import { useTicker } from "@pelmor/jsx"
-// @inspect number
+test.each(["", "// @inspect number"])(
+  "after each change a project with %j in it compiles to what it would from the start",
+  async (comment) => {
+    const source = `import { useTicker } from "@pelmor/jsx"
+${comment}
 const size = 4
 export const Part = () => {
   const { time } = useTicker()
@@ -319,34 +321,43 @@ export const Part = () => {
     <text id="t" opacity={time()} y={5}>Title {size}</text>
   </group>
 }`
-  await write({ [INDEX]: `import { Part } from "./part"\n${film("<Part />")}`, "part.tsx": source })
-  await compileProject(folder)
-  for (const [from, to] of [
-    ["width={10}", 'width={"50%"}'],
-    ["red", "blue &amp; &quot;green&quot; \\"],
-    ["y={5}", "y={-5}"],
-    ["y={5}", "y"],
-    ["Title", "Another\n   title &lt;"],
-    ["<rect", `<rect id="new" />{/* new */}<rect`],
-    ["<rect", `<rect id="new" x={time()} /><rect`],
-    [`id="g"`, `id="other"`],
-    ["size = 4", "size = 5"],
-  ] as const) {
-    await write({ "part.tsx": source.replace(from, to) })
-    const again = await compileProject(folder)
-    const fresh = await mkdtemp(join(tmpdir(), "pelmor-fresh-"))
-    for (const file of again.files) await writeFile(join(fresh, file), await text(file))
-    const { ms: _, ...expected } = await compileProject(fresh)
-    await rm(fresh, { recursive: true })
-    expect(expected.ok).toBe(true)
-    expect(again).toMatchObject(expected)
-  }
-})
+    await write({ [INDEX]: `import { Part } from "./part"\n${film("<Part />")}`, "part.tsx": source })
+    await compileProject(folder)
+    for (const [from, to] of [
+      ["width={10}", 'width={"50%"}'],
+      ["red", "blue &amp; &quot;green&quot; \\"],
+      ["y={5}", "y={-5}"],
+      ["y={5}", "y"],
+      ["Title", "Another\n   title &lt;"],
+      ["<rect", `<rect id="new" />{/* new */}<rect`],
+      ["<rect", `<rect id="new" x={time()} /><rect`],
+      ["opacity={time()}", "opacity={time() > 1 ? 0 : 1}"],
+      ["opacity={time()}", "opacity={1}"],
+      [`id="g"`, `id="other"`],
+      ["size = 4", "size = 5"],
+    ] as const) {
+      await write({ "part.tsx": source.replace(from, to) })
+      const again = await compileProject(folder)
+      const fresh = await mkdtemp(join(tmpdir(), "pelmor-fresh-"))
+      for (const file of again.files) await writeFile(join(fresh, file), await text(file))
+      const { ms: _, ...expected } = await compileProject(fresh)
+      await rm(fresh, { recursive: true })
+      expect(expected.ok).toBe(true)
+      expect(again).toMatchObject(expected)
+    }
+  },
+)
 
 test("what the source says is what stands in the tree", async () => {
   await write({
+    "names.tsx": `const _el$ = 2
+export const Names = () => {
+  const _own$setProp = 3
+  return <rect id="n" x={_el$ * Math.abs(1)} y={_own$setProp} />
+}`,
     [INDEX]: `import { For } from "solid-js"
 import { useTicker } from "@pelmor/jsx"
+import { Names } from "./names"
 const size = 2
 export default () => {
   const { time } = useTicker()
@@ -364,6 +375,8 @@ export default () => {
       {["k:1"].map((key) => <group id={key}>{[1].map(() => <rect id="r" />)}</group>)}
       <For each={[1]}>{(one) => <rect id={"x"} x={one} />}</For>
       <html id="f"><div title="&quot;">1 &lt; 2</div></html>
+      <group id="g" x={Math.abs(-1)}><text id="h" y={size}>{size > 1 ? "Two" : "One"}</text><rect id="i" /></group>
+      <Names />
     </scene>
   </stage>
 }`,
@@ -397,5 +410,10 @@ export default () => {
     "html index.tsx:f {}",
     `div {"title":"\\""}`,
     "1 < 2",
+    `group index.tsx:g {"x":1}`,
+    `text index.tsx:h {"y":2}`,
+    "Two",
+    "rect index.tsx:i {}",
+    `rect names.tsx:n {"__use":"index.tsx:Names in sc","x":2,"y":3}`,
   ])
 })

@@ -6,7 +6,7 @@ import { type EditPlan, type PlanJob, planEdits } from "../edit/plan-edits"
 import type { Stretch } from "../edit/source/tree"
 import { compileAhead, moduleOf } from "./bundle"
 import { setNumbers } from "./set-numbers"
-import type { WrittenInert } from "./source/inerts"
+import { listsIn, listsOf, type Siblings } from "./source/script"
 
 /** To look for more of them takes as long as to read all. */
 const NAMES_MAX = 50
@@ -32,7 +32,8 @@ async function planKnown(job: PlanJob, planWhole: (job: PlanJob) => Promise<Edit
   }
   return planEdits(job, (file, text) => {
     const places = names.flatMap((name) => [...placesOf(text, `"${name}"`), ...placesOf(text, `'${name}'`)])
-    return [...(moduleOf(file, text)?.inerts.values() ?? [])].flatMap((run) => apartFrom(places, run))
+    const module = moduleOf(file, text)
+    return module && listsIn(module.script).flatMap((siblings) => apartFrom(places, siblings))
   })
 }
 
@@ -52,13 +53,14 @@ function placesOf(text: string, words: string): number[] {
   return places
 }
 
-/** What of a run of siblings, and of all that is in them, holds none of the places. */
-function apartFrom(places: readonly number[], run: readonly WrittenInert[]): Stretch[] {
+/** What of siblings, and of all that is in them, holds none of the places. */
+function apartFrom(places: readonly number[], { all }: Siblings): Stretch[] {
   const apart: Stretch[] = []
   let last: Stretch | undefined
-  for (const { start, end, inside = [] } of run) {
+  for (const sibling of all) {
+    const { start, end } = sibling
     if (places.some((place) => place > start && place < end)) {
-      apart.push(...apartFrom(places, inside))
+      apart.push(...listsOf(sibling).flatMap((inside) => apartFrom(places, inside)))
       last = undefined
     } else if (last) last.end = end
     else {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { SourceTree } from "../../edit/source/tree"
-import { changeInerts } from "./change-inerts"
 import { changeNumbers, changeNumbersAround } from "./change-numbers"
+import { changeSiblings } from "./change-siblings"
 import { transform } from "./transform"
 
 const REEL = `import { useTicker } from "@pelmor/jsx"
@@ -32,7 +32,7 @@ test("of a source in which clips only have other times, only their numbers are r
   }
   // What is changed otherwise next is still found in its place.
   const text = module.source.replace("9.mp4", "another.mp4")
-  module = changeNumbers(changeInerts(module, text, "reel.tsx")!, text.replace("end={1014.4}", "end={1015}"))!
+  module = changeNumbers(changeSiblings(module, text, "reel.tsx")!, text.replace("end={1014.4}", "end={1015}"))!
   expect(module.values).toEqual(compiled(module.source).values)
 })
 

@@ -2,9 +2,9 @@
 // elements: only those are read.
 
 import type { Stretch } from "../../edit/source/tree"
-import { changeInerts } from "./change-inerts"
-import { codeOf, type WrittenInert, writtenElement } from "./inerts"
-import type { Module } from "./transform"
+import { changeSiblings } from "./change-siblings"
+import { changedScript, isScript, type Script, type Sibling, writtenElement } from "./script"
+import { type Module, withScript } from "./transform"
 
 /** A number as it stands now. */
 interface Found extends Stretch {
@@ -17,40 +17,38 @@ const LONGEST_NUMBER = 30
 
 /** What a module becomes with this text in place of its own; nothing where more has changed than such numbers. */
 export function changeNumbers(module: Module, text: string): Module | undefined {
-  const found = numbersIn(text, module)
+  const found = readNumbers(text, module)
   if (!found) return undefined
   const renewed = (props: readonly unknown[], places: readonly Stretch[], from = 0) => {
     const numbers = places.map(({ start }) => found.at(from + start))
     let next = 0
     return { numbers, props: props.map((value) => (typeof value === "number" ? numbers[next++]!.value : value)) }
   }
-  const inert = (written: WrittenInert): WrittenInert => {
-    const { element, inside } = written
-    const [start, end] = [written.start + found.shift(written.start), written.end + found.shift(written.end)]
-    if (!element) return { ...written, start, end }
-    const { numbers, props } = renewed(element.props, element.numbers, written.start)
-    const fromStart = numbers.map((place) => ({ start: place.start - start, end: place.end - start }))
-    return writtenElement({ start, end }, { tag: element.tag, props, numbers: fromStart }, inside?.map(inert))
-  }
-  const inerts = new Map(Array.from(module.inerts, ([at, run]) => [at, run.map(inert)]))
-  const props = new Map(Array.from(module.props, ([at, { props, numbers }]) => [at, renewed(props, numbers)]))
-  const codes = [...module.values.codes]
-  for (const [at, run] of inerts) codes[at] = codeOf(run)
-  for (const [at, written] of props) codes[at] = JSON.stringify(written.props)
-  return { ...module, source: text, inerts, props, values: { ...module.values, codes } }
+  const move = (place: number) => place + found.shift(place)
+  const script = changedScript(module.script, {
+    start: move,
+    end: move,
+    props: ({ props, numbers }) => renewed(props, numbers),
+    inert({ start: from, element }, now) {
+      if (!element) return now
+      const { start, inside } = now
+      const { numbers, props } = renewed(element.props, element.numbers, from)
+      const fromStart = numbers.map((place) => ({ start: place.start - start, end: place.end - start }))
+      return writtenElement(now, { tag: element.tag, props, numbers: fromStart }, inside)
+    },
+  })
+  return withScript({ ...module, source: text }, script)
 }
 
 /**
- * What a module becomes where a few inert elements are others, too: a ripple takes something out or puts something in.
- * Nothing where more has changed.
+ * What a module becomes where a few siblings are others, too: a ripple takes something out or puts something in. Nothing
+ * where more has changed.
  */
 export function changeNumbersAround(module: Module, text: string, file: string): Module | undefined {
   const { start, end, now } = changeAmongNumbers(text, module)
-  const isAmongInerts = [...module.inerts.values()].some((run) => run[0]!.start < start && run.at(-1)!.end > end)
-  if (!isAmongInerts) return undefined
   const between = text.slice(0, now.start) + module.source.slice(start, end) + text.slice(now.end)
   const renewed = changeNumbers(module, between)
-  return renewed && changeInerts(renewed, text, file)
+  return renewed && changeSiblings(renewed, text, file)
 }
 
 /** The one stretch of a source outside of which a text differs in nothing but numbers, and where that is `now`. */
@@ -77,14 +75,26 @@ function changeAmongNumbers(text: string, module: Module): Stretch & { now: Stre
 }
 
 /** Where a module has its numbers. */
-function placesIn({ inerts, props }: Module): Stretch[] {
-  const places = [...props.values()].flatMap(({ numbers }) => numbers)
-  for (const run of inerts.values()) for (const inert of run) places.push(...numbersOf(inert))
-  return places.sort((a, b) => a.start - b.start)
+function placesIn({ script }: Module): Stretch[] {
+  return numbersIn(script).sort((a, b) => a.start - b.start)
+}
+
+function numbersIn({ values }: Script): Stretch[] {
+  return values.flatMap((value) => {
+    if (typeof value === "string") return []
+    return "props" in value ? [...value.numbers] : value.all.flatMap(numbersOf)
+  })
+}
+
+function numbersOf(sibling: Sibling): Stretch[] {
+  if (isScript(sibling)) return numbersIn(sibling.script)
+  const { start, element, inside } = sibling
+  const own = element?.numbers.map((place) => ({ start: start + place.start, end: start + place.end })) ?? []
+  return inside ? [...own, ...inside.all.flatMap(numbersOf)] : own
 }
 
 /** Reads the numbers of a module in a text that is else the same. */
-function numbersIn(text: string, module: Module) {
+function readNumbers(text: string, module: Module) {
   const { source } = module
   const found = new Map<number, Found>()
   /** Where numbers end that are longer or shorter now, and how much later all behind them stands. */
@@ -114,9 +124,4 @@ function numbersIn(text: string, module: Module) {
       return shifts[from - 1]?.by ?? 0
     },
   }
-}
-
-function numbersOf({ start, element, inside = [] }: WrittenInert): Stretch[] {
-  const own = element?.numbers.map((place) => ({ start: start + place.start, end: start + place.end })) ?? []
-  return [...own, ...inside.flatMap(numbersOf)]
 }

@@ -1,27 +1,61 @@
 import { types as t } from "@babel/core"
-import { USE_PROP, WRITTEN_PROPS } from "../../../shared/source/tags"
+import { SVG_CONTAINERS, USE_PROP, WRITTEN_PROPS } from "../../../shared/source/tags"
 import { plainValue } from "../../edit/plain-value"
-import { type ElementPlace, nameOf, type Place, type SourceTree, type Stretch, tagOf } from "../../edit/source/tree"
-import { type WrittenInert, type WrittenProps, writtenElement, writtenText } from "./inerts"
-import type { Values } from "./values"
+import {
+  type ElementPlace,
+  enclosing,
+  isElement,
+  loopOf,
+  nameOf,
+  type Place,
+  type SourceTree,
+  type Stretch,
+  tagOf,
+} from "../../edit/source/tree"
+import { type Sibling, type WrittenInert, type WrittenProps, writtenElement, writtenText } from "./script"
+import { Values } from "./values"
+
+type Child = t.JSXElement["children"][number]
+
+/** What a child is that is made for itself: null for white space and comments, and nothing for any other child. */
+type SiblingOf = (child: Child) => Sibling | null | undefined
 
 /**
- * Takes the values out of a file's elements. An element that holds nothing else is a value itself, so the element
- * transform sees only what can change while the composition runs.
+ * Takes the values out of a file's elements. One that holds nothing else is a value itself, and one that can be compiled
+ * apart from all around it is a script of its own. So the element transform sees only what can change while the composition
+ * runs, and of that only what is new. Gives the elements that are scripts; where the source has to stay `whole`, none is.
  */
-export function takeValues(tree: SourceTree, values: Values): void {
+export function takeValues(tree: SourceTree, values: Values, isWhole = false): ReadonlyMap<t.JSXElement, Values> {
+  const apart = new Map<t.JSXElement, Values>()
   const inerts = inertsOf(tree)
+  const scripts = isWhole ? NONE : scriptsOf(tree, inerts)
   const taken = new Set<t.Node>()
+  const siblingOf: SiblingOf = (child) => {
+    const content = contentOf(child, inerts)
+    if (content) taken.add(child)
+    if (content !== undefined || !isIn(scripts, child)) return content
+    const own = new Values(tree.text, values.file)
+    apart.set(child, own)
+    return { start: child.start!, end: child.end!, script: own.script }
+  }
+  const valuesAround = (place: Place): Values => {
+    for (let at: Place | undefined = place; at; at = at.up) {
+      const own = apart.get(at.node as t.JSXElement)
+      if (own) return own
+    }
+    return values
+  }
   const opened = new Set<t.Node>()
-  for (const { node, up } of tree.elements.filter(isNative)) {
+  for (const place of tree.elements.filter(isNative)) {
+    const { node, up } = place
     if (up?.node.type === "JSXFragment" && !opened.has(up.node) && isDrawn(up, inerts)) {
-      takeChildren(up.node, inerts, taken, values)
+      takeChildren(up as Place<t.JSXFragment>, siblingOf, valuesAround(up))
       opened.add(up.node)
     }
     if (taken.has(node) || (up && taken.has(up.node))) taken.add(node)
     else {
-      takeChildren(node, inerts, taken, values)
-      takeProps(node.openingElement, values)
+      takeChildren(place, siblingOf, valuesAround(place))
+      takeProps(node.openingElement, valuesAround(place))
     }
   }
   // Ids around it are in the name by which a component is used.
@@ -29,17 +63,53 @@ export function takeValues(tree: SourceTree, values: Values): void {
     const use = node.openingElement.attributes.find((each) => each.type === "JSXAttribute" && nameOf(each) === USE_PROP)
     if (use) takeAttribute(use, values)
   }
+  return apart
 }
 
+const NONE: ReadonlySet<t.JSXElement> = new Set()
+
+const isIn = (scripts: ReadonlySet<t.JSXElement>, child: Child): child is t.JSXElement =>
+  scripts.has(child as t.JSXElement)
+
 /** The elements that never change. */
-export function inertsOf(tree: SourceTree): ReadonlyMap<t.Node, WrittenInert> {
+function inertsOf(tree: SourceTree): ReadonlyMap<t.Node, WrittenInert> {
   const inerts = new Map<t.Node, WrittenInert>()
   // From the inside out.
-  for (const { node } of tree.elements.filter(isNative).toReversed()) {
-    const inert = inertOf(node, inerts)
-    if (inert) inerts.set(node, inert)
+  for (const place of tree.elements.filter(isNative).toReversed()) {
+    const inert = inertOf(place, inerts)
+    if (inert) inerts.set(place.node, inert)
   }
   return inerts
+}
+
+/** What refers to the code around it by more than its names, or bears a name that the element transform may choose. */
+const BOUND = /@inspect|\b_\w*\$/
+const BOUND_CODE = /\b(this|await|yield)\b/
+
+/** Whether elements of a source can be compiled apart from it. */
+export const isSeparable = (text: string) => !BOUND.test(text)
+
+/** The elements that can change, and that can be compiled apart from all around them. */
+function scriptsOf(tree: SourceTree, inerts: ReadonlyMap<t.Node, WrittenInert>): ReadonlySet<t.JSXElement> {
+  const scripts = new Set<t.JSXElement>()
+  if (!isSeparable(tree.text)) return scripts
+  // Elements in their code can be components and loops.
+  const holders = new Set<t.Node>()
+  for (const place of tree.elements) if (!isElement(place.up)) holders.add(enclosing(place)?.node ?? tree.ast)
+  const isFree = (node: t.Node) => !BOUND_CODE.test(tree.source(node))
+  const isOrdinary = (given: t.JSXAttribute | t.JSXSpreadAttribute) => {
+    if (given.type === "JSXSpreadAttribute" || /^(children|ref)$|:/.test(nameOf(given))) return false
+    return given.value?.type !== "JSXExpressionContainer" || isFree(given.value)
+  }
+  for (const { node } of tree.elements.filter(isNative).toReversed()) {
+    if (inerts.has(node) || holders.has(node) || !node.openingElement.attributes.every(isOrdinary)) continue
+    const isWhole = node.children.every((child) => {
+      if (contentOf(child, inerts) !== undefined || isIn(scripts, child)) return true
+      return child.type === "JSXExpressionContainer" && isFree(child)
+    })
+    if (isWhole) scripts.add(node)
+  }
+  return scripts
 }
 
 /** Whether an element is no component. */
@@ -54,20 +124,35 @@ function isDrawn({ node, up }: Place, inerts: ReadonlyMap<t.Node, WrittenInert>)
 }
 
 /** What an element is that never changes; nothing for any other. */
-function inertOf(element: t.JSXElement, inerts: ReadonlyMap<t.Node, WrittenInert>): WrittenInert | undefined {
-  const { openingElement, children } = element
+function inertOf(place: ElementPlace, inerts: ReadonlyMap<t.Node, WrittenInert>): WrittenInert | undefined {
+  const { openingElement, children, start, end } = place.node
   const { props, numbers, others } = writtenProps(openingElement)
   if (others.length > 0) return undefined
-  const inside: WrittenInert[] = []
+  const all: WrittenInert[] = []
   for (const child of children) {
     const content = contentOf(child, inerts)
     if (content === undefined) return undefined
-    if (content) inside.push(content)
+    if (content) all.push(content)
   }
-  const [start, end] = [element.start!, element.end!]
-  const fromStart = numbers.map((place) => ({ start: place.start - start, end: place.end - start }))
+  const fromStart = numbers.map((place) => ({ start: place.start - start!, end: place.end - start! }))
   const { name: tag } = openingElement.name as t.JSXIdentifier
-  return writtenElement({ start, end }, { tag, props, numbers: fromStart }, inside)
+  const inside = all.length > 0 ? { all, ...(isOpen(place) && { room: roomIn(place.node) }) } : undefined
+  return writtenElement({ start: start!, end: end! }, { tag, props, numbers: fromStart }, inside)
+}
+
+/** Whether elements are the same in this place as anywhere. */
+function isOpen(place: Place): boolean {
+  const isDrawing = (around: ElementPlace) => SVG_CONTAINERS.has(tagOf(around) ?? "")
+  return !loopOf(place) && !(isElement(place) && isDrawing(place)) && !enclosing(place, isDrawing)
+}
+
+/** What lies between the tags of an element. */
+function roomIn(node: t.JSXElement | t.JSXFragment): Stretch {
+  const [opening, closing] =
+    node.type === "JSXElement"
+      ? [node.openingElement, node.closingElement]
+      : [node.openingFragment, node.closingFragment]
+  return { start: opening.end!, end: closing!.start! }
 }
 
 /** The props that the source writes out, and all others. */
@@ -98,10 +183,7 @@ function writtenValue(given: t.JSXAttribute | t.JSXSpreadAttribute): string | nu
 }
 
 /** What a child is that never changes: null for white space and comments, and nothing for any other child. */
-export function contentOf(
-  child: t.JSXElement["children"][number],
-  inerts: ReadonlyMap<t.Node, WrittenInert>,
-): WrittenInert | null | undefined {
+function contentOf(child: Child, inerts: ReadonlyMap<t.Node, WrittenInert>): WrittenInert | null | undefined {
   switch (child.type) {
     case "JSXElement":
       return inerts.get(child)
@@ -128,30 +210,31 @@ function cleaned(text: t.JSXText): string {
   return (literal as t.StringLiteral | undefined)?.value.replace(/ {2,}/g, " ") ?? ""
 }
 
-function takeChildren(
-  parent: t.JSXElement | t.JSXFragment,
-  inerts: ReadonlyMap<t.Node, WrittenInert>,
-  taken: Set<t.Node>,
-  values: Values,
-): void {
+/** Puts all siblings that follow one another into one value. */
+function takeChildren(place: Place<t.JSXElement | t.JSXFragment>, siblingOf: SiblingOf, values: Values): void {
+  const { node } = place
+  if (node.children.length === 0) return
   const kept: t.JSXElement["children"] = []
-  let run: WrittenInert[] = []
-  const endRun = () => {
-    if (run.length > 0) kept.push(t.jsxExpressionContainer(values.takeInerts(run)))
-    run = []
+  const room = roomIn(node)
+  let siblings: Sibling[] = []
+  const endSiblings = (end: number) => {
+    if (siblings.length > 0) {
+      const mark = values.takeSiblings(siblings, { start: room.start, end }, isOpen(place))
+      kept.push(t.jsxExpressionContainer(mark))
+    }
+    siblings = []
   }
-  for (const child of parent.children) {
-    const content = contentOf(child, inerts)
-    if (content) {
-      run.push(content)
-      taken.add(child)
-    } else if (content === undefined) {
-      endRun()
+  for (const child of node.children) {
+    const sibling = siblingOf(child)
+    if (sibling) siblings.push(sibling)
+    else if (sibling === undefined) {
+      endSiblings(child.start!)
       kept.push(child)
+      room.start = child.end!
     }
   }
-  endRun()
-  parent.children = kept
+  endSiblings(room.end)
+  node.children = kept
 }
 
 /** Puts all props that the source writes out into one: the code is a good deal shorter. */
@@ -166,7 +249,7 @@ function takeProps(element: t.JSXOpeningElement, values: Values): void {
   if (written.props.length === 0) return
   for (const given of attributes) if (!others.includes(given)) values.hide((given as t.JSXAttribute).value)
   const all = t.jsxAttribute(t.jsxIdentifier(WRITTEN_PROPS))
-  all.value = values.takeProps(written) as unknown as t.StringLiteral
+  all.value = values.take(written) as unknown as t.StringLiteral
   element.attributes = [all, ...others]
 }
 

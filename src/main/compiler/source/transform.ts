@@ -1,36 +1,28 @@
-import { transformFromAstSync, traverse } from "@babel/core"
-import typescript from "@babel/preset-typescript"
+import type { types as t } from "@babel/core"
 import type { EncodedSourceMap } from "@jridgewell/trace-mapping"
-import solid from "babel-preset-solid"
 import type { InspectControl } from "../../../shared/source/inspect-control"
-import { HOST_MODULES } from "../../../shared/source/tags"
 import type { SourceTree } from "../../edit/source/tree"
-import { freeNamesPlugin } from "./free-names"
-import { hostImportPlugin } from "./host-import"
-import type { WrittenInert, WrittenProps } from "./inerts"
+import { sha1 } from "../../files/content"
+import { type Origin, transformApart, transformElements } from "./element-transform"
 import { inspectPlugin } from "./inspect-pass"
 import { type ElementViews, type Fault, markElements } from "./mark-elements"
+import { type FileValues, forBundler, type Script, scriptsIn } from "./script"
 import { sourcePlugin } from "./source-pass"
 import { takeValues } from "./take-values"
-import { type FileValues, Values } from "./values"
+import { Values } from "./values"
 
 /** What a source file becomes. */
 export interface Module {
-  /** With marks in the places of its values. */
+  /** What the bundler gets, with marks in the places of values. */
   code: string
   values: FileValues
+  script: Script
   controls: InspectControl[]
   views: ElementViews
   source: string
-  /** The source without its values. */
-  shape: string
-  /** The siblings in the source that never change, by the position of their code. */
-  inerts: ReadonlyMap<number, readonly WrittenInert[]>
-  /** The props that the source writes out for other elements, by the position of their code. */
-  props: ReadonlyMap<number, WrittenProps>
   /** All ids that the source writes out. */
   ids: ReadonlySet<string>
-  /** From the code back to the source. */
+  /** From the code back to the source. It holds only where no element was compiled apart. */
   map: EncodedSourceMap
 }
 
@@ -43,49 +35,50 @@ export interface PassState {
   fault: Fault | undefined
 }
 
-// A project's own configuration of the transpiler names plugins: code that would run here. None is read.
-const NO_CONFIGURATION = { configFile: false, babelrc: false, browserslistConfigFile: false } as const
+interface Options {
+  /** What the file became before. */
+  before?: Module
+  /** Whether no element is compiled apart from the others. */
+  isWhole?: boolean
+}
 
-const PRESETS = [
-  [solid, { generate: "universal", moduleName: HOST_MODULES[0], builtIns: [] }],
-  // Other imports stay, used or not: the compiler looks at one file at a time and can't tell types from values.
-  [typescript, { onlyRemoveTypeImports: true, allExtensions: true, isTSX: true }],
-]
-
-/**
- * Turns typed element source into plain script, with what it became `before` at hand. `path` is where it lies, for
- * messages. Uses up the tree.
- */
-export function transform(tree: SourceTree, file: string, path: string, before?: Module): Module {
-  const values = new Values(tree.text, file)
+/** Turns typed element source into plain script. `path` is where it lies, for messages. Uses up the tree. */
+export function transform(tree: SourceTree, file: string, path: string, { before, isWhole }: Options = {}): Module {
+  const name = sha1(file).slice(0, 12)
+  const origin = { text: tree.text, path }
   const views: ElementViews = {}
   const fault = markElements(tree, file, views)
-  if (!fault) takeValues(tree, values)
-  const shape = values.shape()
-  const own = {
-    values: { file: values.file, codes: values.codes },
-    views,
-    source: tree.text,
-    inerts: values.inerts,
-    props: values.props,
-    ids: tree.ids(),
+  const values = new Values(tree.text, name)
+  if (!fault) compileApart(takeValues(tree, values, isWhole), origin, before?.script)
+  values.close()
+  const { script } = values
+  const own = { views, source: tree.text, ids: tree.ids() }
+  if (!fault && before?.script.shape === script.shape) {
+    script.code = before.script.code
+    return withScript({ ...before, ...own }, script)
   }
-  if (!fault && before?.shape === shape) return { ...before, ...own }
-
   const controls: InspectControl[] = []
   const state: PassState = { file, tree, controls, fault }
-  const result = transformFromAstSync(tree.ast, tree.text, {
-    ...NO_CONFIGURATION,
-    filename: path,
-    cloneInputAst: false,
-    highlightCode: false,
-    // Each change sends the code of all files to the bundler.
-    compact: true,
-    sourceMaps: true,
-    plugins: [freeNamesPlugin, sourcePlugin(state), inspectPlugin(state), hostImportPlugin],
-    presets: PRESETS,
-  })
-  // It would hold the whole tree until all memory is looked through.
-  traverse.cache.clear()
-  return { ...own, code: result!.code!, controls, shape, map: result!.map as EncodedSourceMap }
+  const { code, map } = transformElements(tree.ast, origin, [sourcePlugin(state), inspectPlugin(state)])
+  script.code = code
+  return withScript({ ...own, controls, map: map as EncodedSourceMap, values: { file: name, codes: [] } }, script)
+}
+
+/** A module with another script in the place of its own. */
+export function withScript(module: Omit<Module, "code" | "script">, script: Script): Module {
+  return { ...module, script, ...forBundler(script, module.values.file) }
+}
+
+/** Compiles elements that are scripts of their own. Those that are written alike are the same code. */
+export function compileApart(apart: ReadonlyMap<t.JSXElement, Values>, origin: Origin, before?: Script): void {
+  const codes = new Map(before && scriptsIn(before).map(({ shape, code }) => [shape, code]))
+  const unknown = new Map<string, t.JSXElement>()
+  for (const [node, values] of apart) {
+    values.close(node.start!, node.end!)
+    const { shape } = values.script
+    if (!codes.has(shape)) unknown.set(shape, node)
+  }
+  const made = transformApart([...unknown.values()], origin)
+  for (const [i, shape] of [...unknown.keys()].entries()) codes.set(shape, made[i]!)
+  for (const { script } of apart.values()) script.code = codes.get(script.shape)!
 }

@@ -1,74 +1,44 @@
 import type { types as t } from "@babel/core"
 import { applySplices, type Splice } from "../../edit/source/splice"
-import { sha1 } from "../../files/content"
-import { codeOf, type WrittenInert, type WrittenProps } from "./inerts"
+import type { Stretch } from "../../edit/source/tree"
+import { mark, type Script, type Sibling, type Value } from "./script"
 
-// Most changes of a source change a value in it: a number, a colour, a text, a clip that never changes by itself. The
-// element transform and the bundler see the source without its values, so what they made serves again, with new values,
-// for as long as all else is the same.
+type Part = Pick<t.Node, "start" | "end">
 
-/** What the values of one file are, as code, and what names the file in their marks. */
-export interface FileValues {
-  file: string
-  codes: readonly string[]
-}
-
-type Stretch = Pick<t.Node, "start" | "end">
-
-/** Stands for a value in the bundle until it is filled in. It passes for a name that is known everywhere. */
-const MARK = /\$value_(\w{12})_(\d+)/g
-
-/** The values that were taken out of one source. */
-export class Values implements FileValues {
-  readonly file: string
-  readonly codes: string[] = []
-  /** What stands in some of them, by the position of the code. */
-  readonly inerts = new Map<number, readonly WrittenInert[]>()
-  /** The props that others of them are, by the position of the code. */
-  readonly props = new Map<number, WrittenProps>()
-  readonly #places: Splice[] = []
+/** Takes the values out of a source, or of one element in it, and has the script that is left. */
+export class Values {
+  /** Its code comes from the element transform. */
+  readonly script: { -readonly [Key in keyof Script]: Script[Key] } = { code: "", values: [], shape: "" }
+  readonly #values: Value[] = []
+  readonly #hidden: Splice[] = []
 
   constructor(
-    readonly source: string,
-    path: string,
+    private readonly source: string,
+    /** Names the file in marks. */
+    readonly file: string,
   ) {
-    this.file = sha1(path).slice(0, 12)
+    this.script.values = this.#values
   }
 
-  /**
-   * Takes in the code of a value, and where the source has it: from the start of one node to the end of another. Gives
-   * its mark.
-   */
-  take(code: string, from?: Stretch | null, to = from): t.Identifier {
-    this.hide(from, to)
-    return { type: "Identifier", name: `$value_${this.file}_${this.codes.push(code) - 1}` } as t.Identifier
+  /** Takes in a value, and where the source has it; gives its mark. */
+  take(value: Value, part?: Part | null): t.Identifier {
+    this.hide(part)
+    return { type: "Identifier", name: mark(this.file, this.#values.push(value) - 1) } as t.Identifier
   }
 
-  /** Takes in siblings that never change. */
-  takeInerts(run: readonly WrittenInert[]): t.Identifier {
-    this.inerts.set(this.codes.length, run)
-    return this.take(codeOf(run), run[0], run.at(-1))
+  /** Takes in the siblings of a stretch; into one that is open, others can come. */
+  takeSiblings(all: readonly Sibling[], room: Stretch, isOpen: boolean): t.Identifier {
+    return this.take(isOpen ? { all, room } : { all }, room)
   }
 
-  /** Takes in the props that the source writes out for an element. */
-  takeProps(written: WrittenProps): t.Identifier {
-    this.props.set(this.codes.length, written)
-    return this.take(JSON.stringify(written.props))
+  /** Leaves a part of the source out of the script's shape: a value holds it. */
+  hide(part?: Part | null): void {
+    if (part?.start != null) this.#hidden.push({ start: part.start, end: part.end!, text: "\0" })
   }
 
-  /** Leaves a part of the source out of its shape: the code of a value holds it. */
-  hide(from?: Stretch | null, to = from): void {
-    if (from?.start != null) this.#places.push({ start: from.start, end: to!.end!, text: "\0" })
+  /** Notes what the source has between these places beside the values. */
+  close(start = 0, end = this.source.length): void {
+    const hidden = this.#hidden.map((splice) => ({ ...splice, start: splice.start - start, end: splice.end - start }))
+    this.script.shape = applySplices(this.source.slice(start, end), hidden)
   }
-
-  /** The source without its values. */
-  shape(): string {
-    return applySplices(this.source, this.#places)
-  }
-}
-
-/** Puts the values of all files in the places of their marks. */
-export function fillIn(code: string, values: readonly FileValues[]): string {
-  const codes = new Map(values.map((of) => [of.file, of.codes]))
-  return code.replace(MARK, (mark, file, index) => codes.get(file)?.[index] ?? mark)
 }

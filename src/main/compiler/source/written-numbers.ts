@@ -1,13 +1,13 @@
 import type { Address } from "../../../shared/source/edits"
 import type { Stretch } from "../../edit/source/tree"
-import type { WrittenInert, WrittenProps } from "./inerts"
+import { isScript, type Script, type Siblings, type WrittenProps } from "./script"
 import type { Module } from "./transform"
 
 /** Where a source writes out the numbers of an element, by the names of their props. */
 export type WrittenNumbers = ReadonlyMap<string, Stretch>
 
 /** The numbers of all elements that can be named alone. What a loop draws can't. */
-export function writtenNumbers({ inerts, props }: Module): ReadonlyMap<Address, WrittenNumbers> {
+export function writtenNumbers({ script }: Module): ReadonlyMap<Address, WrittenNumbers> {
   const elements = new Map<Address, WrittenNumbers>()
   const add = (written: WrittenProps, from = 0) => {
     const values = new Map<unknown, unknown>()
@@ -23,13 +23,22 @@ export function writtenNumbers({ inerts, props }: Module): ReadonlyMap<Address, 
     }
     if (!values.has("__loop")) elements.set(values.get("__source") as Address, places)
   }
-  const addAll = (run: readonly WrittenInert[]) => {
-    for (const { start, element, inside } of run) {
-      if (element) add(element, start)
-      if (inside) addAll(inside)
+  const addScript = ({ values }: Script) => {
+    for (const value of values) {
+      if (typeof value === "string") continue
+      if ("props" in value) add(value)
+      else addSiblings(value)
     }
   }
-  for (const run of inerts.values()) addAll(run)
-  for (const written of props.values()) add(written)
+  const addSiblings = ({ all }: Siblings) => {
+    for (const sibling of all) {
+      if (isScript(sibling)) addScript(sibling.script)
+      else {
+        if (sibling.element) add(sibling.element, sibling.start)
+        if (sibling.inside) addSiblings(sibling.inside)
+      }
+    }
+  }
+  addScript(script)
   return elements
 }

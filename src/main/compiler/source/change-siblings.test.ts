@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { SourceTree } from "../../edit/source/tree"
-import { changeInerts } from "./change-inerts"
+import { changeSiblings } from "./change-siblings"
 import { type Module, transform } from "./transform"
 
 const FILM = `import { useTicker } from "@pelmor/jsx"
@@ -38,12 +38,16 @@ test.each([
   ],
   ["the editor's view of an element", "camera={1}", "expanded"],
   ["a component's element", "x={1} /><text", "x={2} /><text"],
+  ["what follows the clock", "start={0}", "start={time()}"],
+  ["what begins to follow it", "x={time()}", "x={time() * 2}"],
+  ["nothing left of a text", `{"a note"}`, `{""}`],
+  ["an element of a drawing", `id="j" x={1}`, `id="j" x={2}`],
 ])("of a source with %s changed, only that is read", (_what, from, to) => {
   let module: Module | undefined = compiled(FILM)
   const text = FILM.replace(from, () => to)
   // The next change builds upon the first.
   for (const next of [text, text.replace("f.wav", "another.wav")]) {
-    module = changeInerts(module!, next, "film.tsx")
+    module = changeSiblings(module!, next, "film.tsx")
     const { map: _, ...expected } = compiled(next)
     expect(module).toMatchObject(expected)
   }
@@ -51,18 +55,15 @@ test.each([
 
 test.each([
   ["an id that another element has", `id="b"`, `id="f"`],
-  ["nothing left of a text", `{"a note"}`, `{""}`],
   ["a tag that became a text", `<audio id="f"`, `<rect id="new" /> audio id="f"`],
   ["an element without an id", "{/* a note */}", "<rect />"],
-  ["what follows the clock", "start={0}", "start={time()}"],
   ["an element in a loop", `id="h" x={1}`, `id="h" x={2}`],
-  ["an element of a drawing", `id="j" x={1}`, `id="j" x={2}`],
   ["a tag that nothing closes", "{/* a note */}", "<group>"],
   ["the end of what holds it", "{/* a note */}", "</scene></stage>; <stage><scene>"],
   ["other code", "const { time }", "let { time }"],
 ])("a source with %s is read whole", (_what, from, to) => {
   expect(
-    changeInerts(
+    changeSiblings(
       compiled(FILM),
       FILM.replace(from, () => to),
       "film.tsx",
