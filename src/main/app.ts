@@ -78,7 +78,7 @@ export class App {
     this.headless = isHeadless(args)
     this.pages = { devUrl: appEnv("DEV_URL"), indexFile: pageFiles(dist).indexFile }
     this.#workerWindow = new WorkerWindow(shell.windows, shell.calls, this.#pageAddress("role=worker"))
-    this.workerCalls = new RendererCalls(shell.calls, () => this.workerContents())
+    this.workerCalls = new RendererCalls(shell.calls, (use, staysMs) => this.#workerWindow.during(use, staysMs))
     this.services = createServices({
       userData,
       version,

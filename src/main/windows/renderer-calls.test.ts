@@ -44,7 +44,10 @@ beforeEach(() => {
       answer(caller, ...([id, ok, value] as never[]))
     }
   }
-  worker = new RendererCalls({ handle } as Calls, () => target() as Promise<never>, { askEveryMs: 20, heldMs: 1000 })
+  worker = new RendererCalls({ handle } as Calls, async (use) => use((await target()) as never), {
+    askEveryMs: 20,
+    heldMs: 1000,
+  })
 })
 
 /** Sends a call and waits until it has reached the page, if it does. */

@@ -13,7 +13,12 @@ export interface CallOptions {
   timeoutMs?: number
   /** Heavy work: only a few such calls run at once, the others wait in the order in which they came. */
   pooled?: boolean
+  /** How long the page is kept at least for further calls, where it isn't the usual time. */
+  staysMs?: number
 }
+
+/** Gives a page that is ready for calls, and keeps it while it is used. */
+type Use = <Answer>(use: (page: Page) => Promise<Answer>, staysMs?: number) => Promise<Answer>
 
 type Reply = (caller: Caller, ok: boolean, value: unknown) => void
 
@@ -23,10 +28,9 @@ export class RendererCalls {
   readonly #pool = pLimit(POOLED_AT_ONCE)
   readonly #held: HeldPages
 
-  /** `target` gives the page to call, once it is ready for calls. */
   constructor(
     calls: Calls,
-    private readonly target: () => Promise<Page>,
+    private readonly during: Use,
     limits?: HeldLimits,
   ) {
     this.#held = new HeldPages((page, timeoutMs) => this.#send(page, "ping", undefined, { timeoutMs }), limits)
@@ -36,12 +40,13 @@ export class RendererCalls {
   }
 
   call<T>(method: string, argument?: unknown, options: CallOptions = {}): Promise<T> {
-    const { signal, pooled } = options
+    const { signal, pooled, staysMs } = options
     const ask = async () => {
       signal?.throwIfAborted()
-      const page = await this.target()
-      signal?.throwIfAborted()
-      return this.#held.during(page, this.#send(page, method, argument, options) as Promise<T>)
+      return this.during((page) => {
+        signal?.throwIfAborted()
+        return this.#held.during(page, this.#send(page, method, argument, options) as Promise<T>)
+      }, staysMs)
     }
     return untilAborted(pooled ? this.#pool(ask) : ask(), signal, canceled)
   }

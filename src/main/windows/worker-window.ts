@@ -4,14 +4,19 @@ import { log } from "../log/log"
 import { forwardConsole } from "./console"
 
 const READY_WITHIN_MS = 30_000
+/** Its browser holds more than 200 MB, and is there again in a second. */
+const STAYS_MS = 60_000
 
 /**
  * The hidden window that renders frames. It is made for the first call that needs it, and again after it is gone:
- * a call never meets a page that has no listeners yet.
+ * a call never meets a page that has no listeners yet. It closes when nobody has needed it for a while.
  */
 export class WorkerWindow {
   #window: AppWindow | undefined
   #ready: Promise<Page> | undefined
+  #uses = 0
+  #staysUntil = 0
+  #rest: NodeJS.Timeout | undefined
 
   constructor(
     private readonly windows: Windows,
@@ -25,8 +30,28 @@ export class WorkerWindow {
 
   /** The worker's page, once it has announced itself. */
   contents(): Promise<Page> {
-    if (!this.#ready || !this.#window || this.#window.isClosed) this.#ready = this.#open()
-    return this.#ready
+    return this.during(async (page) => page)
+  }
+
+  /** The window stays open while the page is used, and some time after. */
+  async during<Answer>(use: (page: Page) => Promise<Answer>, staysMs = STAYS_MS): Promise<Answer> {
+    clearTimeout(this.#rest)
+    this.#uses++
+    try {
+      if (!this.#ready || !this.#window || this.#window.isClosed) this.#ready = this.#open()
+      return await use(await this.#ready)
+    } finally {
+      this.#uses--
+      this.#staysUntil = Math.max(this.#staysUntil, performance.now() + staysMs)
+      if (this.#uses === 0) this.#rest = setTimeout(() => this.#close(), this.#staysUntil - performance.now()).unref()
+    }
+  }
+
+  #close(): void {
+    const window = this.#window
+    this.#window = undefined
+    this.#ready = undefined
+    window?.close()
   }
 
   #open(): Promise<Page> {

@@ -8,7 +8,11 @@ type Order<Name extends keyof WorkerCalls> = Parameters<WorkerCalls[Name]>[0]
 interface Rule<Name extends keyof WorkerCalls> {
   timeoutMs?: number | ((order: Order<Name>) => number)
   pooled?: boolean
+  staysMs?: number
 }
+
+/** As long as other models stay ready for who goes on with them. */
+const MODEL_STAYS_MS = 5 * 60_000
 
 /** How the worker is asked. Where nothing stands, the call begins at once and may take as long as it needs. */
 const RULES: { [Name in keyof WorkerCalls]?: Rule<Name> } = {
@@ -26,7 +30,10 @@ const RULES: { [Name in keyof WorkerCalls]?: Rule<Name> } = {
   filmstrip: { timeoutMs: 120_000 },
   waveform: { timeoutMs: 120_000 },
   // On the processor, a large model takes long for a frame.
-  segment: { timeoutMs: ({ preview, count }) => (preview ? 600_000 : 300_000 + 20_000 * count) },
+  segment: {
+    timeoutMs: ({ preview, count }) => (preview ? 600_000 : 300_000 + 20_000 * count),
+    staysMs: MODEL_STAYS_MS,
+  },
   "segment:preview-image": { timeoutMs: 60_000 },
   "segment:sheet": { timeoutMs: 60_000 },
   "font-faces": { timeoutMs: 30_000 },
@@ -43,10 +50,10 @@ export interface Worker {
 
 export const workerBehind = (calls: Pick<RendererCalls, "call">): Worker => ({
   ask(method, order, signal) {
-    const { timeoutMs, pooled }: Rule<typeof method> = RULES[method] ?? {}
+    const { timeoutMs, pooled, staysMs }: Rule<typeof method> = RULES[method] ?? {}
     const limit = typeof timeoutMs === "function" ? timeoutMs(order) : timeoutMs
     const call = (given: unknown) =>
-      calls.call<ReturnType<WorkerCalls[typeof method]>>(method, given, { timeoutMs: limit, pooled, signal })
+      calls.call<ReturnType<WorkerCalls[typeof method]>>(method, given, { timeoutMs: limit, pooled, staysMs, signal })
     const isOfFilm = isRecord(order) && "projectId" in order
     // A file is written once: whoever exports has the film looked through before.
     const isOnce = method === "export"
