@@ -30,7 +30,16 @@ export class ClipLevel {
     for (let frame = first; frame < end; ) {
       const step = Math.floor(frame / STEP)
       const [from, to] = [this.#gains(step), this.#gains(step + 1)]
-      for (const until = Math.min(end, (step + 1) * STEP); frame < until; frame++) {
+      const until = Math.min(end, (step + 1) * STEP)
+      const isFlat = fades.length === 0 && frame >= this.#start && this.frames - until >= this.#end
+      if (isFlat && from.left === to.left && from.right === to.right) {
+        // Most of any film.
+        for (let i = 2 * (frame - first), out = 2 * at + i; frame < until; frame++, i += 2, out += 2) {
+          mix[out]! += sound[i]! * from.left
+          mix[out + 1]! += sound[i + 1]! * from.right
+        }
+      }
+      for (; frame < until; frame++) {
         const left = this.frames - frame
         const rise = frame < this.#start ? frame / this.#start : 1
         const fall = left < this.#end ? left / this.#end : 1

@@ -1,5 +1,6 @@
 import type { AudioClip } from "../../../shared/export/plan"
 import { Failure } from "../../../shared/failure"
+import { round } from "../../../shared/numbers"
 import { lastLines, streamFfmpeg } from "../../media/ffmpeg"
 import { MIX_FORMAT, mixSound } from "./mix"
 
@@ -50,13 +51,46 @@ export async function meterLog(
   args: readonly string[],
   signal: AbortSignal,
   mix?: AsyncIterable<Float32Array>,
+  read: (chunk: Buffer) => void = () => {},
 ): Promise<string> {
   const input = mix ? [...MIX_FORMAT, "-i", "pipe:0"] : []
-  const all = ["-loglevel", "info", "-nostats", ...input, ...args, "-f", "null", "-"]
-  const { code, stderr } = await streamFfmpeg(all, () => {}, signal, mix)
+  // The samples as the meter has them: any others would be made for nobody.
+  const output = ["-c:a", "pcm_f64le", "-f", "null", "-"]
+  const all = ["-loglevel", "info", "-nostats", ...input, ...args, ...output]
+  const { code, stderr } = await streamFfmpeg(all, read, signal, mix)
   if (code !== 0) throw new Failure("failed", `ffmpeg could not measure the loudness: ${lastLines(stderr, 1)}`)
   return stderr
 }
+
+/** How loud a mix is as a whole, and at the end of each tenth of a second, over the last four of them. */
+export interface Heard {
+  lufs: number | null
+  tenths: readonly number[]
+}
+
+export async function hear(mix: AsyncIterable<Float32Array>, signal: AbortSignal): Promise<Heard> {
+  const told: Buffer[] = []
+  const args = ["-af", `${LOUDNESS_FILTER}:metadata=1,ametadata=print:key=lavfi.r128.M:file=-`]
+  const log = await meterLog(args, signal, mix, (chunk) => void told.push(chunk))
+  const tenths = Array.from(
+    Buffer.concat(told)
+      .toString()
+      .matchAll(/r128\.M=(\S+)/g),
+    ([, level]) => Number(level),
+  )
+  return { lufs: audible(parseLoudness(log)), tenths }
+}
+
+/** The integrated loudness of a part of a mix, as the meter would tell it of that alone. */
+export function lufsBetween({ tenths }: Heard, start: number, end: number): number | null {
+  const inside = tenths.slice(Math.ceil(start * 10) + 3, Math.floor(end * 10)).filter((level) => level > SILENT_LUFS)
+  if (inside.length === 0) return null
+  const gate = mean(inside) - 10
+  return round(mean(inside.filter((level) => level > gate)), 1)
+}
+
+const mean = (levels: readonly number[]) =>
+  10 * Math.log10(levels.reduce((sum, level) => sum + 10 ** (level / 10), 0) / levels.length)
 
 const levels = (log: string): Levels => ({ lufs: audible(parseLoudness(log)), truePeak: parseTruePeak(log) })
 
@@ -70,13 +104,6 @@ function parseTruePeak(log: string): number | null {
   const found = [...log.matchAll(/^\s*Peak:\s+(\S+) dBFS/gm)].at(-1)?.[1]
   if (found === undefined) return null
   return found === "-inf" ? Number.NEGATIVE_INFINITY : Number(found)
-}
-
-/** What one of several meters found. Some ffmpegs begin with a summary of nothing, so its last one counts. */
-export function namedLoudness(log: string, name: string): number | null {
-  const at = log.lastIndexOf(`[ebur128@${name} @`)
-  const [summary = ""] = at < 0 ? [] : log.slice(at + 1).split("\n[")
-  return audible(parseLoudness(summary))
 }
 
 const audible = (lufs: number | null) => (lufs !== null && lufs > SILENT_LUFS ? lufs : null)

@@ -1,7 +1,7 @@
 import type { AudioClip } from "../../../shared/export/plan"
 import { MIX_RATE } from "../../media/sound/sound-reader"
 import { audibleEdges } from "./clip-edges"
-import { LOUDNESS_FILTER, measuringSignal, meterLog, namedLoudness } from "./levels"
+import { type Heard, hear, lufsBetween, measuringSignal } from "./levels"
 import { clipFrames, mixSound } from "./mix"
 import { type MixIssue, MixMeter } from "./mix-meter"
 
@@ -36,8 +36,10 @@ export async function meterMix(
   signal?: AbortSignal,
   onProgress: (done: number) => void = () => {},
 ): Promise<MixReading> {
+  const bedClips = beds.map((i) => clips[i]!)
   const check = new MixMeter(audibleEdges(clips))
-  const until = measuringSignal(duration, signal)
+  const ended = new AbortController()
+  const until = AbortSignal.any([measuringSignal(duration, signal), ended.signal])
   async function* heard() {
     for await (const piece of mixSound(clips, duration, until)) {
       check.push(piece)
@@ -45,33 +47,35 @@ export async function meterMix(
       yield piece
     }
   }
-  const graph = meters(beds.map((i) => clips[i]!)).join(";")
-  const log = await meterLog(["-filter_complex", graph, "-map", "[mix]"], until, heard())
-
-  const lufs = namedLoudness(log, "mix")
-  const readings: BedReading[] = []
-  for (const [i, clip] of beds.entries()) {
-    readings.push({ clip, lufs: await lufsAlone(clips[clip]!, signal), mixLufs: namedLoudness(log, `span${i}`) })
+  try {
+    const [whole, alone] = await Promise.all([hear(heard(), until), hearAlone(bedClips, until)])
+    return {
+      issues: check.issues(whole.lufs),
+      peakDb: check.peakDb,
+      lufs: whole.lufs,
+      beds: beds.map((clip, i) => ({ clip, lufs: alone[i]!, mixLufs: lufsDuring(whole, clips[clip]!) })),
+    }
+  } finally {
+    // Where one of the two has failed, the other has nobody to listen for.
+    ended.abort()
   }
-  return { issues: check.issues(lufs), peakDb: check.peakDb, lufs, beds: readings }
 }
 
-async function lufsAlone(clip: AudioClip, signal?: AbortSignal): Promise<number | null> {
-  const until = measuringSignal(clip.duration, signal)
-  const mix = mixSound([{ ...clip, at: 0 }], clip.duration, until)
-  return namedLoudness(await meterLog(["-af", meter("alone")], until, mix), "alone")
+/** Hears the clips one after another: a program of its own for each would take longer to start than to listen. */
+async function hearAlone(clips: readonly AudioClip[], until: AbortSignal): Promise<(number | null)[]> {
+  if (clips.length === 0) return []
+  let duration = 0
+  const row = clips.map((clip) => {
+    const at = duration
+    // Each has a second for itself behind it, so none goes on where another ends.
+    duration = Math.ceil(at + clip.duration) + 1
+    return { ...clip, at }
+  })
+  const heard = await hear(mixSound(row, duration, until), until)
+  return row.map((clip) => lufsDuring(heard, clip))
 }
 
-const meter = (name: string) => LOUDNESS_FILTER.replace("ebur128", `ebur128@${name}`)
-
-/** Hears the whole mix and, for each bed, the mix while it plays. */
-function meters(beds: readonly AudioClip[]): string[] {
-  return [
-    `[0:a]asplit=${beds.length + 1}[whole]${beds.map((_, i) => `[during${i}]`).join("")}`,
-    `[whole]${meter("mix")}[mix]`,
-    ...beds.map((bed, i) => {
-      const { first, end } = clipFrames(bed)
-      return `[during${i}]atrim=start_sample=${first}:end_sample=${end},${meter(`span${i}`)},anullsink`
-    }),
-  ]
+function lufsDuring(heard: Heard, clip: AudioClip): number | null {
+  const { first, end } = clipFrames(clip)
+  return lufsBetween(heard, first / MIX_RATE, end / MIX_RATE)
 }
