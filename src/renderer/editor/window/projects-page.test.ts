@@ -17,7 +17,7 @@ afterAll(() => editor.close())
 
 const find = async (selector: string) => (await page.waitForSelector(selector)) as ElementHandle<HTMLElement>
 const click = async (selector: string) => (await find(selector)).click()
-const choose = (text: string) => click(`[role=menu] ::-p-text(${text})`)
+const choose = (text: string) => click(`[role=menu] [role^=menuitem]:not([aria-disabled=true]) ::-p-text(${text})`)
 const showProjects = () => click('[aria-label="Projects"]')
 const films = () => page.$$eval("[role=listitem] h3", (names) => names.map(({ textContent }) => textContent))
 const lists = (names: string[]) => vi.waitFor(async () => expect(await films()).toEqual(names))

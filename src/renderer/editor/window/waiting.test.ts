@@ -21,10 +21,14 @@ test("a question is seen from every page, leads to its card, and takes a key aft
   const chat = on.chats.store.get(id)
   chat.turn = new Turn()
   const reaches = [{ path: "/srv/a.txt", real: "/srv/a.txt", access: "write" as const }]
+  // The mark takes room beside the menus, which are folded in so narrow a window. An open one stays.
+  await page.click('[aria-label="Application Menu"]')
   const answer = askOutside({ ...chat, reaches, command: "date > /srv/a.txt" })
 
   const mark = (place: string) => page.waitForSelector(`${place} [aria-label="Waits for you"]`)
   await mark('nav[aria-label="Window"] button')
+  expect(await page.$eval("[role=menu]", ({ ariaLabel }) => ariaLabel)).toBe("Application Menu")
+  await page.keyboard.press("Escape")
   await page.click('nav[aria-label="Pages and panels"] button[aria-label="Settings"]')
   const told = await mark("footer button")
   await told!.click()

@@ -2,5 +2,5 @@
 export const MENU_BAR = "data-menu-bar"
 
 export function focusMenuBar(): void {
-  document.querySelector<HTMLElement>(`[${MENU_BAR}] button`)?.focus()
+  document.querySelector<HTMLElement>(`[${MENU_BAR}] > :not([hidden]) button`)?.focus()
 }

@@ -1,4 +1,4 @@
-import { createSignal, For, Show } from "solid-js"
+import { createSignal, For, Show, untrack } from "solid-js"
 import type { MenuEntry } from "./entries"
 import { MENU_BAR } from "./focus-menu-bar"
 import styles from "./menu-bar.module.css"
@@ -20,21 +20,19 @@ interface OpenMenu {
 
 /** The application menu; folded it is one button. */
 export function MenuBar(props: { menus: readonly BarMenu[]; folded?: boolean }) {
+  const all = () => props.menus.map(({ name, entries }) => ({ label: name, items: entries() }))
   return (
     <div {...{ [MENU_BAR]: "" }}>
-      <Show when={props.folded} fallback={<Titles menus={props.menus} />}>
-        <MenuButton
-          class={styles.folded}
-          icon="menu"
-          title="Application Menu"
-          items={() => props.menus.map(({ name, entries }) => ({ label: name, items: entries() }))}
-        />
-      </Show>
+      {/* Both stay built: whoever finds out whether the titles fit unfolds them for a moment, and an open menu stays. */}
+      <Titles menus={props.menus} hidden={props.folded} />
+      <div hidden={!props.folded}>
+        <MenuButton class={styles.folded} icon="menu" title="Application Menu" items={() => untrack(all)} />
+      </div>
     </div>
   )
 }
 
-function Titles(props: { menus: readonly BarMenu[] }) {
+function Titles(props: { menus: readonly BarMenu[]; hidden?: boolean }) {
   const [open, setOpen] = createSignal<OpenMenu | null>(null)
   /** The title that the Tab key leads to; the arrow keys go on from there. */
   const [reached, setReached] = createSignal(0)
@@ -73,7 +71,14 @@ function Titles(props: { menus: readonly BarMenu[] }) {
 
   const shown = () => open()?.at
   return (
-    <div ref={bar} class={styles.bar} role="menubar" aria-label="Application menu" on:pointerdown={() => setOpen(null)}>
+    <div
+      ref={bar}
+      class={styles.bar}
+      role="menubar"
+      aria-label="Application menu"
+      hidden={props.hidden}
+      on:pointerdown={() => setOpen(null)}
+    >
       <For each={props.menus}>
         {({ name }, at) => (
           <button
@@ -99,9 +104,11 @@ function Titles(props: { menus: readonly BarMenu[] }) {
       <Show when={shown() !== undefined && props.menus[shown()!]} keyed>
         {(menu) => {
           const { left, bottom } = titles[open()!.at]!.getBoundingClientRect()
+          // What can be done changes with each frame that plays.
+          const entries = menu.entries()
           return (
             <Popup
-              items={menu.entries()}
+              items={entries}
               label={menu.name}
               x={left}
               y={bottom}

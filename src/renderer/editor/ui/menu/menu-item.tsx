@@ -13,29 +13,28 @@ interface MenuItemProps {
 }
 
 export function MenuItem(props: MenuItemProps) {
-  const { item } = props
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: only rows with a check mark have it.
     <div
       ref={props.ref}
-      role={item.checked === undefined ? "menuitem" : "menuitemcheckbox"}
+      role={props.item.checked === undefined ? "menuitem" : "menuitemcheckbox"}
       tabIndex={-1}
-      aria-checked={item.checked}
-      aria-disabled={item.disabled}
-      aria-haspopup={item.items && "menu"}
-      aria-expanded={item.items && props.isOpen}
+      aria-checked={props.item.checked}
+      aria-disabled={props.item.disabled}
+      aria-haspopup={props.item.items && "menu"}
+      aria-expanded={props.item.items && props.isOpen}
       on:click={() => props.onClick()}
       onPointerEnter={() => props.onPointerEnter()}
     >
       <span class={styles.check}>
-        <Show when={item.checked}>
+        <Show when={props.item.checked}>
           <Icon name="check" size={14} />
         </Show>
       </span>
-      <RowIcon icon={item.icon} />
-      <span class={styles.label}>{item.label}</span>
-      <span class={styles.hint}>{item.hint}</span>
-      <Show when={item.items}>
+      <RowIcon icon={props.item.icon} />
+      <span class={styles.label}>{props.item.label}</span>
+      <span class={styles.hint}>{props.item.hint}</span>
+      <Show when={props.item.items}>
         <Icon name="chevronRight" size={14} />
       </Show>
     </div>

@@ -1,4 +1,16 @@
-import { type Accessor, createSignal, For, type JSX, onCleanup, onMount, Show, untrack } from "solid-js"
+import {
+  type Accessor,
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  type JSX,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+  untrack,
+} from "solid-js"
 import { Portal } from "solid-js/web"
 import { topLayer } from "../top-layer"
 import type { MenuEntry, MenuRow } from "./entries"
@@ -9,6 +21,7 @@ import { createSubmenu } from "./submenu"
 import { TypeAhead } from "./type-ahead"
 
 interface PopupProps extends PopupPlace {
+  /** What changes of them shows while it is open. */
   items: MenuEntry[]
   minWidth?: number
   class?: string
@@ -40,17 +53,22 @@ export function Popup(props: PopupProps) {
 }
 
 function PopupList(props: PopupProps) {
-  // The rows stay the same while it is open.
-  const items = untrack(() => props.items)
-  const rows = new Map<number, HTMLElement>()
+  const items = createMemo(() => byName(props.items))
+  const count = createMemo(() => items().size)
+  const rows = new Map<string, HTMLElement>()
   const submenu = createSubmenu()
   const typed = new TypeAhead()
   let list!: HTMLDivElement
-  const place = createPlace(() => list, props)
+  const place = createPlace(() => list, count, props)
   giveFocusBack(() => list)
+  // A row that has gone may have had the focus, and the keys are still the menu's.
+  createEffect(on(count, () => document.activeElement === document.body && list.focus(), { defer: true }))
 
-  const enabled = () => [...rows].filter(([i]) => !(items[i] as MenuRow).disabled)
-  const focused = () => enabled().findIndex(([, row]) => row === document.activeElement)
+  const enabled = () =>
+    [...items()].flatMap(([name, item]) =>
+      item.separator || item.disabled ? [] : { name, item, row: rows.get(name)! },
+    )
+  const focused = () => enabled().findIndex(({ row }) => row === document.activeElement)
   const close = () => (props.onBack ?? props.onClose)()
 
   onMount(() => {
@@ -69,23 +87,23 @@ function PopupList(props: PopupProps) {
     const focus = props.focus ?? "row"
     if (focus === "list") list.focus()
     if (focus === "list" || focus === "none") return
-    const checked = enabled().find(([i]) => (items[i] as MenuRow).checked)
-    const [, row] = (focus === "row" && checked) || enabled()[0] || []
+    const checked = enabled().find(({ item }) => item.checked)
+    const { row } = (focus === "row" && checked) || enabled()[0] || {}
     row?.focus()
     // A long list gets its height, and so something to scroll, only after this.
     queueMicrotask(() => row?.scrollIntoView({ block: "nearest" }))
   }
 
-  function enter(i: number, row: MenuRow): void {
+  function enter(name: string, row: MenuRow): void {
     if (row.disabled) return
-    rows.get(i)!.focus()
-    submenu.pointAt(i, row.items !== undefined)
+    rows.get(name)!.focus()
+    submenu.pointAt(name, row.items !== undefined)
   }
 
-  function click(i: number, row: MenuRow): void {
+  function click(name: string, row: MenuRow): void {
     if (row.disabled) return
     if (row.items) {
-      submenu.show(i, true)
+      submenu.show(name, true)
       return
     }
     if (!row.keepOpen) props.onClose()
@@ -104,18 +122,18 @@ function PopupList(props: PopupProps) {
     event.stopPropagation()
     const order = enabled()
     const at = focused()
-    const focusRow = (i: number) => order.at(i % order.length)?.[1].focus()
-    const [index, row] = order[at] ? [order[at][0], items[order[at][0]] as MenuRow] : []
+    const focusRow = (i: number) => order.at(i % order.length)?.row.focus()
+    const { name, item } = order[at] ?? {}
     const answers: Record<string, () => void> = {
       Escape: close,
       ArrowDown: () => focusRow(at + 1),
       ArrowUp: () => focusRow(at < 0 ? -1 : at - 1),
       Home: () => focusRow(0),
       End: () => focusRow(-1),
-      ArrowRight: () => (row?.items ? submenu.show(index!, true) : props.onSwitch?.(1)),
+      ArrowRight: () => (item?.items ? submenu.show(name!, true) : props.onSwitch?.(1)),
       ArrowLeft: () => (props.onBack ? props.onBack() : props.onSwitch?.(-1)),
-      Enter: () => row && !event.repeat && click(index!, row),
-      " ": () => row && !event.repeat && click(index!, row),
+      Enter: () => item && !event.repeat && click(name!, item),
+      " ": () => item && !event.repeat && click(name!, item),
       Tab: () => {},
     }
     const answer = event.key === " " && typed.isInWord(event.timeStamp) ? undefined : answers[event.key]
@@ -124,7 +142,7 @@ function PopupList(props: PopupProps) {
       answer()
     } else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey) {
       event.preventDefault()
-      const labels = order.map(([i]) => (items[i] as MenuRow).label)
+      const labels = order.map(({ item }) => item.label)
       const found = typed.type(event.key, event.timeStamp, labels, at)
       if (found !== undefined) focusRow(found)
     }
@@ -146,26 +164,27 @@ function PopupList(props: PopupProps) {
       onPointerEnter={() => props.onEnter?.()}
       onScroll={submenu.close}
     >
-      <For each={items}>
-        {(item, i) =>
-          item.separator ? (
-            <hr />
-          ) : (
+      <For each={[...items().keys()]}>
+        {(name) => {
+          const item = createMemo((last: MenuEntry) => items().get(name) ?? last, items().get(name)!)
+          if (item().separator) return <hr />
+          const row = item as Accessor<MenuRow>
+          return (
             <>
               <MenuItem
-                item={item}
-                isOpen={submenu.open()?.row === i()}
-                ref={(row) => rows.set(i(), row)}
-                onClick={() => click(i(), item)}
-                onPointerEnter={() => enter(i(), item)}
+                item={row()}
+                isOpen={submenu.open()?.row === name}
+                ref={(element) => rows.set(name, element)}
+                onClick={() => click(name, row())}
+                onPointerEnter={() => enter(name, row())}
               />
-              <Show when={submenu.open()?.row === i() && submenu.open()} keyed>
+              <Show when={submenu.open()?.row === name && submenu.open()} keyed>
                 {({ hasFocus }) => {
-                  const [own, parent] = [rows.get(i())!.getBoundingClientRect(), list.getBoundingClientRect()]
+                  const [own, parent] = [rows.get(name)!.getBoundingClientRect(), list.getBoundingClientRect()]
                   return (
                     <Popup
                       nested
-                      items={item.items!}
+                      items={row().items ?? []}
                       x={parent.right - 2}
                       y={own.top - 5}
                       leftOf={parent.left + 2}
@@ -180,26 +199,39 @@ function PopupList(props: PopupProps) {
               </Show>
             </>
           )
-        }
+        }}
       </For>
     </div>
   )
 }
 
-/** Shows the list, and says where it stands once it is known how much room it takes. */
-function createPlace(list: Accessor<HTMLElement>, at: PopupPlace): Accessor<JSX.CSSProperties> {
+/** Rows are known by their names, so that each stays what it is when others come or go. */
+function byName(items: readonly MenuEntry[]): Map<string, MenuEntry> {
+  const named = new Map<string, MenuEntry>()
+  for (const item of items) {
+    let name = item.separator ? "" : item.label
+    while (named.has(name)) name += " "
+    named.set(name, item)
+  }
+  return named
+}
+
+/** Shows the list, and says where it stands once it is known how much room its rows take. */
+function createPlace(list: Accessor<HTMLElement>, rows: Accessor<number>, at: PopupPlace): Accessor<JSX.CSSProperties> {
   const [place, setPlace] = createSignal<JSX.CSSProperties>(untrack(() => ({ left: `${at.x}px`, top: `${at.y}px` })))
-  onMount(() => {
-    list().showPopover()
-    const { width, height } = list().getBoundingClientRect()
-    const { x, y, maxHeight } = placePopup({ width, height }, at, { width: innerWidth, height: innerHeight })
-    setPlace({
-      left: `${x}px`,
-      top: `${y}px`,
-      // As wide as before, and the scroll bar besides.
-      ...(maxHeight !== undefined && { "max-height": `${maxHeight}px`, width: `${Math.ceil(width) + 10}px` }),
-    })
-  })
+  onMount(() => list().showPopover())
+  createEffect(
+    on(rows, () => {
+      const [{ width }, height] = [list().getBoundingClientRect(), list().scrollHeight]
+      const { x, y, maxHeight } = placePopup({ width, height }, at, { width: innerWidth, height: innerHeight })
+      setPlace({
+        left: `${x}px`,
+        top: `${y}px`,
+        // As wide as before, and the scroll bar besides.
+        ...(maxHeight !== undefined && { "max-height": `${maxHeight}px`, width: `${Math.ceil(width) + 10}px` }),
+      })
+    }),
+  )
   return place
 }
 

@@ -5,14 +5,14 @@ const DELAY_MS = 150
 
 /** Which row of a menu has its submenu open. */
 export function createSubmenu() {
-  const [open, setOpen] = createSignal<{ row: number; hasFocus: boolean } | null>(null)
+  const [open, setOpen] = createSignal<{ row: string; hasFocus: boolean } | null>(null)
   let waiting: ReturnType<typeof setTimeout> | undefined
   /** What the pointer has reached stays open. */
   const stay = () => clearTimeout(waiting)
   const close = () => void setOpen(null)
   onCleanup(stay)
 
-  function show(row: number, hasFocus: boolean): void {
+  function show(row: string, hasFocus: boolean): void {
     stay()
     const shown = open()
     if (shown?.row !== row || (hasFocus && !shown.hasFocus)) setOpen({ row, hasFocus })
@@ -24,7 +24,7 @@ export function createSubmenu() {
     close,
     stay,
     /** The pointer has come to a row. */
-    pointAt(row: number, hasSubmenu: boolean): void {
+    pointAt(row: string, hasSubmenu: boolean): void {
       stay()
       if (hasSubmenu) waiting = setTimeout(() => show(row, false), DELAY_MS)
       else if (open()) waiting = setTimeout(close, DELAY_MS)
