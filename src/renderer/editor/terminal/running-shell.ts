@@ -7,6 +7,12 @@ import { createScreen, type TerminalScreen } from "./screen"
 export function createShell(projectId: string, isAway: () => boolean) {
   const place = document.createElement("div")
   place.dataset.terminal = ""
+  // Whoever is led to the terminal types there.
+  place.dataset.start = ""
+  // It takes the keys until there is a screen.
+  place.tabIndex = 0
+  place.addEventListener("keydown", hearEarly)
+  let typedEarly = ""
   let screen: TerminalScreen | undefined
   let opening: Promise<TerminalScreen> | undefined
   let shell: number | undefined
@@ -21,9 +27,19 @@ export function createShell(projectId: string, isAway: () => boolean) {
   const openScreen = () => {
     opening ??= createScreen(place, type).then((made) => {
       screen = made
+      if (document.activeElement === place) made.focus()
+      place.removeAttribute("tabindex")
+      place.removeEventListener("keydown", hearEarly)
+      made.type(typedEarly)
       return made
     })
     return opening
+  }
+
+  function hearEarly({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
+    if (ctrlKey || altKey || metaKey) return
+    if (key.length === 1) typedEarly += key
+    if (key === "Enter") typedEarly += "\r"
   }
 
   async function type(text: string): Promise<void> {
@@ -74,10 +90,12 @@ export function createShell(projectId: string, isAway: () => boolean) {
     return starting
   }
 
+  const focus = () => (screen ?? place).focus()
+
   async function restart(): Promise<void> {
     screen?.reset()
+    focus()
     await start()
-    screen?.focus()
   }
 
   /** Goes on with a shell that ran in another window. */
@@ -138,7 +156,7 @@ export function createShell(projectId: string, isAway: () => boolean) {
     start,
     restart,
     takeOver,
-    focus: () => screen?.focus(),
+    focus,
     /** The shell runs on in another window. */
     letGo(): void {
       shell = undefined

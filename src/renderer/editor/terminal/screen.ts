@@ -63,6 +63,8 @@ export async function createScreen(place: HTMLElement, hear: (typed: string) => 
     /** Takes the size of its element. */
     fit: () => fitting.fit(),
     focus: () => emulator.focus(),
+    /** As the person would. */
+    type: (text: string) => emulator.input(text),
     /** Ends once the text is drawn, behind all that came before. */
     draw(text: string): Promise<void> {
       const on = sheet

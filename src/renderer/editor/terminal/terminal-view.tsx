@@ -18,6 +18,8 @@ export function TerminalView(props: { terminal: Terminal; isShown: boolean }) {
     on(
       () => props.isShown && !isAway(),
       (isShown) => {
+        // What is typed from here on is for the shell, however long that takes to start.
+        if (isShown) terminal.focus()
         // Its place has its size by then.
         requestAnimationFrame(() => void terminal.show(isShown))
         if (!isShown) return

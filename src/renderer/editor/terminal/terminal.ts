@@ -54,10 +54,9 @@ export function createTerminal(projectId: string, isOwnWindow = false) {
       await bridge.invoke("terminal:run-in-window", projectId, line)
       return
     }
-    const id = await shell.start()
-    if (id === undefined) return
-    void bridge.invoke("terminal:write", id, `${line}\r`)
     shell.focus()
+    const id = await shell.start()
+    if (id !== undefined) void bridge.invoke("terminal:write", id, `${line}\r`)
   }
 
   return {
@@ -67,13 +66,13 @@ export function createTerminal(projectId: string, isOwnWindow = false) {
     place: shell.place,
     run,
     takeOver: shell.takeOver,
+    focus: shell.focus,
     /** Tells whether people can see it. The first time a shell starts. */
     async show(isOnShow: boolean): Promise<void> {
       isShown = isOnShow
       if (!isOnShow) return
       shell.measure()
       await shell.start()
-      shell.focus()
     },
     async newTerminal(): Promise<void> {
       if (!isAway()) await shell.renew()
