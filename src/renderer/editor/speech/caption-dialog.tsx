@@ -3,13 +3,15 @@ import { CAPTION_PRESETS, type CaptionPresetName } from "../../../runtime/captio
 import { onFirstUse } from "../../../shared/on-first-use"
 import { languageName, WHISPER_LANGUAGES } from "../../../shared/speech/languages"
 import { bridge } from "../../host/bridge"
+import { filesBelow } from "../../host/media/named-files"
+import { currentProject } from "../commands/command"
 import { counted } from "../elements/counted"
 import type { EditorProject } from "../project/editor-project"
 import { Button } from "../ui/buttons/button"
 import { Dialog } from "../ui/dialog/dialog"
 import { Select } from "../ui/menu/select"
 import { createStored } from "../ui/stored"
-import { notify } from "../ui/toast"
+import { attempt, notify } from "../ui/toast"
 import styles from "./caption-dialog.module.css"
 import { captionClips, captioning } from "./captioning"
 import { sizeText } from "./download-text"
@@ -45,7 +47,12 @@ interface Asked {
 const [asked, setAsked] = createSignal<Asked | null>(null)
 
 /** Asks how the captions shall be, unless there is nothing to make them of. */
-export function askForCaptions(project: EditorProject): void {
+export async function askForCaptions(project: EditorProject): Promise<void> {
+  const [mount, scene] = [project.picture.mount(), project.picture.scene()]
+  // Just after a film was opened it isn't known yet which of its files have sound.
+  const isEarly = mount && scene && filesBelow(scene).some(({ src }) => !mount.media.info(src))
+  if (isEarly && !(await attempt(() => mount.media.settle(scene)))) return
+  if (currentProject() !== project) return
   const clips = spokenClips(project.picture, project.selection)
   if (captioning()) notify("Captions are being made already. The status bar shows how far they are.")
   else if (clips.length > 0) setAsked({ project, clips })

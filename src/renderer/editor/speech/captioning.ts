@@ -5,6 +5,7 @@ import type { InsertEdit } from "../../../shared/source/edits"
 import { newId } from "../../../shared/source/element-id"
 import { stageText } from "../../../shared/speech/stages"
 import { bridge } from "../../host/bridge"
+import { inTurn } from "../actions/in-turn"
 import { counted } from "../elements/counted"
 import { landed, pendingAddress } from "../elements/element-ids"
 import type { EditorProject } from "../project/editor-project"
@@ -58,7 +59,8 @@ export async function captionClips(
       const transcript = await bridge.invoke("media:transcribe", project.id, file, language, job, files.length > 1)
       if (transcript) transcripts.set(file, transcript)
     }
-    await insertCaptions(project, clipsNow(), transcripts, preset)
+    // A clip that is being cut just now gets them for both halves.
+    await inTurn(() => insertCaptions(project, clipsNow(), transcripts, preset))(project)
   } catch (error) {
     const isOver = isCanceled || (error as { code?: string }).code === "canceled"
     if (isOver) notify("No captions were made. What was read is kept for the next time.")
