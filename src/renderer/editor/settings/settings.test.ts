@@ -2,6 +2,7 @@ import { mkdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { ElementHandle, Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { encodeWav } from "../../../main/sound/effects/wav"
 import { startTestServices } from "../../../main/voices/cloud/test-services"
 import { makeSampleFilm } from "../../test-view/sample-film"
 import { pressKeys, startTestEditor, type TestEditor } from "../window/test-editor"
@@ -80,6 +81,9 @@ test("keys alone change settings, which hold at once and after a restart", async
 
 test("voices of the person's own server can be heard and chosen", async () => {
   const server = await startTestServices()
+  // Nobody misses that it plays, however busy the machine is.
+  const minute = Buffer.from(encodeWav([new Float32Array(60 * 8000)], 8000))
+  server.answer = ({ path }) => (path.endsWith("/audio/speech") ? { status: 200, body: minute } : undefined)
   await click('[aria-label^="Engine: "]')
   await click("[role=menu] ::-p-text(your server)")
   await find("::-p-text(No server address is set.)")
@@ -87,7 +91,7 @@ test("voices of the person's own server can be heard and chosen", async () => {
   // It lists no voices.
   await (await find('main [aria-label="Voice"]')).type("nova\n")
   await click(button("Play Sample"))
-  await find(button("Stop"))
+  await click(button("Stop"))
   expect(server.asked.at(-1)).toMatchObject({ path: "/own/v1/audio/speech", body: { voice: "nova" } })
   await find(button("Play Sample"))
   await server.close()

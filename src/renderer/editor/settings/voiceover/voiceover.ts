@@ -11,7 +11,7 @@ const DOWNLOAD_READ_MS = 1000
 
 /** What reads voiceovers, as the settings show and change it. */
 export function createVoiceover() {
-  const [answer, { refetch }] = createAnswer(() => bridge.invoke("app:voice-engines"))
+  const [answer, { refetch, mutate }] = createAnswer(() => bridge.invoke("app:voice-engines"))
   const [installing, setInstalling] = createSignal(0)
   const engines = () => answer.latest?.engines ?? []
   const engine = (id: string) => engines().find((engine) => engine.id === id)
@@ -54,7 +54,21 @@ export function createVoiceover() {
     voiceError: () => (current()?.ready === false ? current()!.reason : lists()?.error),
     models: () => (listed() && !models.loading ? (models.latest ?? []) : []),
 
+    /** What is chosen counts at once: the next press may already be about it. */
     async change(patch: Asked<"app:voice-update">[0]): Promise<void> {
+      const { engine, voices = {}, models = {} } = patch
+      mutate(
+        (last) =>
+          last && {
+            ...last,
+            defaultEngine: engine ?? last.defaultEngine,
+            engines: last.engines.map((each) => ({
+              ...each,
+              voice: voices[each.id] ?? each.voice,
+              model: models[each.id] ?? each.model,
+            })),
+          },
+      )
       await attempt(() => bridge.invoke("app:voice-update", patch))
       await refetch()
       if (patch.custom) await relist()
