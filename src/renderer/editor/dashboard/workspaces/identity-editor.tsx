@@ -1,4 +1,4 @@
-import { createSignal, Show } from "solid-js"
+import { Show } from "solid-js"
 import { bridge } from "../../../host/bridge"
 import { MentionEditor } from "../../mentions/mention-editor"
 import { Button } from "../../ui/buttons/button"
@@ -16,11 +16,13 @@ export function IdentityEditor(props: {
   /** Has an agent write it, together with the person. */
   onSetUp: () => void
 }) {
-  const { text, isDirty, isOutdated, type, drop } = props.draft
-  const [isSaving, setIsSaving] = createSignal(false)
+  const { text, isDirty, isSaving, isOutdated, type, drop } = props.draft
 
   async function save(): Promise<void> {
-    if (!isDirty() || isSaving()) return
+    if (isDirty() && !isSaving()) await attempt(() => props.draft.save(store))
+  }
+
+  async function store(text: string): Promise<boolean> {
     // Agents write the file itself, and nothing tells of that.
     await attempt(async () => props.onSaved(await bridge.invoke("workspace:get", props.workspace)))
     const isSure =
@@ -31,13 +33,9 @@ export function IdentityEditor(props: {
         confirm: "Replace",
         danger: true,
       }))
-    if (!isSure || !isDirty()) return
-    setIsSaving(true)
-    await attempt(async () => {
-      props.onSaved(await bridge.invoke("workspace:set-identity", props.workspace, text()))
-      drop()
-    })
-    setIsSaving(false)
+    if (!isSure || !isDirty()) return false
+    props.onSaved(await bridge.invoke("workspace:set-identity", props.workspace, text))
+    return true
   }
 
   function press(event: KeyboardEvent): void {

@@ -43,7 +43,7 @@ function Settings(props: { id: string }) {
   /** False when the person goes on with what they have typed. */
   async function close(why = "What you typed since the last save is lost."): Promise<boolean> {
     const title = "Discard the changes to workspace.md?"
-    const isSure = !draft.isDirty() || (await ask({ title, body: why, confirm: "Discard", danger: true }))
+    const isSure = !(await draft.isUnsaved()) || (await ask({ title, body: why, confirm: "Discard", danger: true }))
     if (!isSure) return false
     draft.drop()
     closeWorkspaceSettings()

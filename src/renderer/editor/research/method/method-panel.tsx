@@ -18,7 +18,6 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
   const { workspace } = props
   const [loaded, setLoaded] = createSignal<Loaded>()
   const [failure, setFailure] = createSignal<string>()
-  const [isSaving, setIsSaving] = createSignal(false)
   const [hasConflict, setHasConflict] = createSignal(false)
   const draft = createFileDraft(`research.md/${workspace}`, () => loaded()?.text ?? "")
 
@@ -34,18 +33,17 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
 
   /** Over what somebody else wrote meanwhile only when the person says so. */
   async function save(overwrites = false): Promise<void> {
-    if (!draft.isDirty() || isSaving()) return
-    setIsSaving(true)
-    await attempt(async () => {
-      const base = overwrites ? undefined : draft.base()
-      const answer = await bridge.invoke("research:save-method", workspace, draft.text(), base)
+    if (!draft.isDirty() || draft.isSaving()) return
+    const base = overwrites ? undefined : draft.base()
+    const store = async (text: string) => {
+      const answer = await bridge.invoke("research:save-method", workspace, text, base)
       setHasConflict("conflict" in answer)
-      if ("conflict" in answer) return
+      if ("conflict" in answer) return false
       setLoaded(answer)
-      draft.drop()
       notify("Saved research.md. The next research follows it.")
-    })
-    setIsSaving(false)
+      return true
+    }
+    await attempt(() => draft.save(store))
   }
 
   async function revert(): Promise<void> {
@@ -71,7 +69,7 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
 
   async function close(): Promise<void> {
     const isSure =
-      !draft.isDirty() ||
+      !(await draft.isUnsaved()) ||
       (await ask({
         title: "Discard the changes to research.md?",
         body: "What you typed since the last save is lost.",
@@ -110,7 +108,7 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
           <Show when={draft.isDirty()}>
             <Button onClick={revert}>Revert</Button>
           </Show>
-          <Button kind="primary" disabled={!draft.isDirty() || isSaving()} onClick={() => save()}>
+          <Button kind="primary" disabled={!draft.isDirty() || draft.isSaving()} onClick={() => save()}>
             Save
           </Button>
         </>
