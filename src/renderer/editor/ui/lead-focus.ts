@@ -24,11 +24,15 @@ const HEADS = '[role="tablist"], header, [data-head]'
 /** Puts the focus into a part that somebody has just asked for by key. */
 export function leadTo(name: Part): void {
   if (!isByKey()) return
-  const reach = () => startOf(document.querySelector(`[data-part="${name}"]:not([hidden])`))?.focus()
-  reach()
-  // A part that opens may be drawn only now.
+  const reach = () => {
+    const start = startOf(document.querySelector(`[data-part="${name}"]:not([hidden])`))
+    start?.focus()
+    return start
+  }
+  const reached = reach()
+  // A part that opens may be drawn only now. What still stands was left by somebody who has gone on.
   const again = () => {
-    if (document.activeElement === document.body) reach()
+    if (document.activeElement === document.body && !reached?.checkVisibility()) reach()
     if (document.activeElement?.matches(LISTS)) awaitRows(document.activeElement, reach)
   }
   requestAnimationFrame(() => requestAnimationFrame(again))

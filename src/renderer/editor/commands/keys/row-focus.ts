@@ -25,9 +25,17 @@ export function installRowFocus(): () => void {
     observer.observe(list, { childList: true, subtree: true })
   }
 
+  /** Whoever leaves a row that stays wants to be elsewhere. One that is removed loses the focus just before that. */
+  function leave({ target }: Event): void {
+    const followed = observer
+    queueMicrotask(() => target instanceof Element && target.isConnected && followed?.disconnect())
+  }
+
   addEventListener("focusin", follow)
+  addEventListener("focusout", leave)
   return () => {
     observer?.disconnect()
     removeEventListener("focusin", follow)
+    removeEventListener("focusout", leave)
   }
 }
