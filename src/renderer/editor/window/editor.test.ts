@@ -122,6 +122,7 @@ test("no key reaches the film from behind a dialog, or from a field that the sea
   for (const keys of ["m", "Delete", "Control+k", "Control+Alt+n"]) await press(keys)
   expect(await dialogs()).toEqual(["Workspace Settings"])
   await press("Escape")
+  await vi.waitFor(async () => expect(await dialogs()).toEqual([]))
 
   const name = '[aria-label="Properties"] input'
   await page.focus(name)

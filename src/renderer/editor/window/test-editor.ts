@@ -14,7 +14,7 @@ import type { Workspaces } from "../../../main/workspaces/workspaces"
 import { createShell } from "../../../shell/index"
 import type { Line } from "../../../shell/loopback/loopback"
 import { startTestBrowser } from "../../../shell/loopback/test-browser"
-import type { AppWindow } from "../../../shell/shell"
+import type { AppWindow, Calls } from "../../../shell/shell"
 import type { project } from "../project/route"
 
 export interface TestEditor {
@@ -44,10 +44,12 @@ interface TestEditorOptions {
   buildPage?: (folder: string) => Promise<void>
   /** The window is there to be seen and used. */
   isVisible?: boolean
+  /** The main process has other work, and answers each call that much later. */
+  lateMs?: number
 }
 
 /** The whole app as it was built last, with a home folder of its own and windows that a test has in its hands. */
-export async function startTestEditor({ buildPage, isVisible }: TestEditorOptions = {}): Promise<TestEditor> {
+export async function startTestEditor({ buildPage, isVisible, lateMs }: TestEditorOptions = {}): Promise<TestEditor> {
   const home = await mkdtemp(join(tmpdir(), "pelmor-editor-"))
   process.env.HOME = home
   const dist = resolve("dist")
@@ -62,6 +64,7 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
   await Promise.all(others.map((name) => symlink(join(built, name), join(page, name))))
   const files = { indexFile: join(page, "index.html"), bridgeFile: join(dist, "preload.js") }
   const { calls, schemes } = browser.loopback
+  if (lateMs) answerLate(calls, lateMs)
   const shell = { ...createShell({ profile: home, ...files, args: [] }), calls, schemes }
   const app = new TestApp(shell, { version: "1.2.3", userData: home, dist, args: ["--hidden"] })
   await app.services.projects.load()
@@ -108,6 +111,15 @@ export async function startTestEditor({ buildPage, isVisible }: TestEditorOption
       await rm(home, { recursive: true, force: true, maxRetries: 10 })
     },
   }
+}
+
+function answerLate(calls: Calls, lateMs: number): void {
+  const handle = calls.handle.bind(calls)
+  calls.handle = (channel, answer) =>
+    handle(channel, async (...call) => {
+      await new Promise((later) => setTimeout(later, lateMs))
+      return answer(...call)
+    })
 }
 
 /** Presses keys one after another: "Enter", "Control+Shift+z". */
