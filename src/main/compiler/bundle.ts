@@ -82,9 +82,9 @@ export async function endProjects(keys: Iterable<string> = [...projects.keys()])
   )
 }
 
-/** What a source became, if the text was bundled last. */
+/** What a source became, if the text was bundled last or is made ready. */
 export function moduleOf(file: string, text: string): Module | undefined {
-  const modules = Array.from(projects.values(), ({ known }) => known.get(file)?.module)
+  const modules = [...projects.values()].flatMap(({ known, ahead }) => [known.get(file)?.module, ahead.get(file)])
   return modules.find((module) => module?.source === text)
 }
 
@@ -106,7 +106,7 @@ class ProjectBundler {
   context: Promise<esbuild.BuildContext> | undefined
   readonly known = new Map<string, KnownModule>()
   /** What sources become that are about to be written. */
-  readonly #ahead = new Map<string, Module>()
+  readonly ahead = new Map<string, Module>()
   #stamp = true
   #workspace: string | undefined
   /** Whether no element is compiled apart from the others. */
@@ -151,8 +151,11 @@ class ProjectBundler {
     // One that lacks ids becomes another text first.
     if (!last?.wasStamped) return
     try {
-      const module = changed(last.module, text, file) ?? this.#transformWhole(file, text, last.module)
-      if (module) this.#ahead.set(file, module)
+      // A plan has its numbers made ready before all else.
+      const half = changeNumbers(last.module, text) ?? this.ahead.get(file)
+      const known = (half && changed(half, text, file)) ?? changed(last.module, text, file)
+      const module = known ?? this.#transformWhole(file, text, last.module)
+      if (module) this.ahead.set(file, module)
     } catch {
       // The build tells what is wrong with it.
     }
@@ -245,8 +248,8 @@ class ProjectBundler {
 
   /** `last` is what the file was before; nothing where it may lack ids that it gets now. */
   #compile(path: string, file: string, text: string, stamps: boolean, last?: KnownModule): KnownModule {
-    const ahead = this.#ahead.get(file)
-    this.#ahead.delete(file)
+    const ahead = this.ahead.get(file)
+    this.ahead.delete(file)
     const known = last && (ahead?.source === text ? ahead : changed(last.module, text, file))
     const module = known ?? this.#transform(path, file, text, stamps)
     const made = { digest: sha1(module.source), wasStamped: stamps, module }
@@ -265,7 +268,8 @@ class ProjectBundler {
 
 /** What a module becomes with this text in place of its own, where that takes no look at the whole of it. */
 function changed(module: Module, text: string, file: string): Module | undefined {
-  return changeSiblings(module, text, file) ?? changeNumbers(module, text) ?? changeNumbersAround(module, text, file)
+  if (module.source === text) return module
+  return changeNumbers(module, text) ?? changeSiblings(module, text, file) ?? changeNumbersAround(module, text, file)
 }
 
 function hasElements(text: string, path: string): boolean {

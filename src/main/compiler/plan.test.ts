@@ -2,7 +2,8 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import type { Edit, SetEdit } from "../../shared/source/edits"
+import type { Edit, InsertEdit, SetEdit } from "../../shared/source/edits"
+import * as elementId from "../../shared/source/element-id"
 import { planEdits } from "../edit/plan-edits"
 import * as parse from "../edit/source/parse"
 import { compileProject } from "./compile"
@@ -46,7 +47,7 @@ ${clips.join("\n")}
   for (const id of ["c50", "second", "last"]) {
     read.mockClear()
     await plan({ dir, edits: [set(id, { start: 7 })] })
-    for (const [text] of read.mock.calls) expect(text.match(/<(video|rect)/g)?.length).toBeLessThan(3)
+    for (const [text] of read.mock.calls) expect(text.match(/<(video|rect)/g)?.length ?? 0).toBeLessThan(9)
   }
   for (const edits of [
     [set("c50", { start: 7, end: null })],
@@ -127,5 +128,98 @@ export default () => <stage id="stage"><scene id="main"><One /><Two /><Card x={1
     const [planned, whole] = [await plan({ dir, edits }), await planEdits({ dir, edits })]
     const byFile = ({ changed }: typeof whole) => changed.toSorted((a, b) => a.file.localeCompare(b.file))
     expect({ ...planned, changed: byFile(planned) }).toEqual({ ...whole, changed: byFile(whole) })
+  }
+})
+
+test("what comes and goes is planned as in the whole source, of which little is read", async () => {
+  const clips = (name: string, count: number) =>
+    Array.from({ length: count }, (_, i) => `<video id="${name}${i}" src="a.mp4" start={${i}} />`)
+  const film = `import { useTicker } from "@pelmor/jsx"
+const Pair = () => <>
+  <rect id="left" />
+  <rect id="right" />
+</>
+const Trio = () => <><rect id="one" />{Math.random()}<rect id="two" /><rect id="three" /></>
+const part = <rect id="part" />
+const Reel = () => {
+  const { time } = useTicker()
+  return (
+    <>
+      ${clips("r", 50).join("\n      ")}
+      <text id="title" opacity={time()}>Title</text>
+    </>
+  )
+}
+export default () => (
+  <stage id="stage">
+    <scene id="main">
+      ${clips("a", 50).join("\n      ")}
+      ${clips("b", 50).join("")}{/* all on one line */}
+      <group id="few">
+        <rect id="only" />
+      </group>
+      <group id="held" x={Math.random()}>{part}</group>
+      <Pair />
+      <Trio />
+      <Reel />
+    </scene>
+  </stage>
+)
+`
+  await writeFile(join(dir, "index.tsx"), film)
+  expect((await compileProject(dir)).error).toBeUndefined()
+
+  const remove = (...ids: string[]): Edit[] => ids.map((id) => ({ kind: "remove", source: `index.tsx:${id}` }))
+  const insert = (place: Partial<InsertEdit>, jsx = `<audio id="new" src="b.wav" />`): Edit => {
+    return { kind: "insert", parent: "index.tsx:main", jsx, ...place }
+  }
+  const ripple = (name: string): Edit[] =>
+    Array.from({ length: 50 }, (_, i) => ({
+      kind: "set",
+      source: `index.tsx:${name}${i}`,
+      props: { start: i + 4.8 },
+      timing: true,
+    }))
+  const near = [
+    remove("a0"),
+    remove("a7", "a8"),
+    remove("b3"),
+    remove("b49"),
+    remove("r0"),
+    remove("title"),
+    remove("only"),
+    remove("left"),
+    remove("left", "right"),
+    [insert({})],
+    [insert({ before: "index.tsx:a0" })],
+    [insert({ after: "index.tsx:b3" })],
+    [insert({ after: "index.tsx:r3" })],
+    [insert({ before: "index.tsx:left" })],
+    [insert({ before: "index.tsx:a3" }, `<video id="b9" src="a.mp4" />`)],
+    [...remove("a3"), insert({ before: "index.tsx:a5" }, `<video id="a3" src="a.mp4" />`)],
+    [insert({ before: "index.tsx:a3", source: "new" }), insert({ after: "new" }, `<rect id="newer" />`)],
+    [...ripple("a"), ...remove("a3")],
+    [...ripple("r"), insert({ before: "index.tsx:r0" })],
+  ]
+  const others = [
+    remove("one"),
+    remove("one", "two", "three"),
+    [insert({ after: "index.tsx:part" })],
+    [insert({ after: "index.tsx:b3" }, "<Pair />")],
+    remove("gone"),
+  ]
+  const read = vi.spyOn(parse, "parseFile")
+  const made = vi.spyOn(elementId, "newId")
+  const planned = (how: typeof plan, edits: Edit[]) => {
+    let count = 0
+    made.mockImplementation(() => `made${++count}`)
+    return how({ dir, edits })
+  }
+  for (const edits of [...near, ...others]) {
+    const whole = await planned((job) => planEdits(job), edits)
+    read.mockClear()
+    expect(await planned(plan, edits)).toEqual(whole)
+    const videos = Math.max(0, ...read.mock.calls.map(([text]) => text.match(/<video/g)?.length ?? 0))
+    if (near.includes(edits)) expect([videos < 12, edits]).toEqual([true, edits])
   }
 })

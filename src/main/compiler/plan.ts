@@ -1,9 +1,12 @@
 // A drag changes the props of a few elements. What the last build found to be the same for ever beside them says nothing of
 // that, and is most of a long film: it is not read again.
 
+import type { Edit } from "../../shared/source/edits"
 import { numberIn, splitAddress } from "../edit/address"
+import { addressesIn } from "../edit/batch"
 import { type EditPlan, type PlanJob, planEdits } from "../edit/plan-edits"
 import type { Stretch } from "../edit/source/tree"
+import type { PassOver } from "../edit/source/writer"
 import { compileAhead, moduleOf } from "./bundle"
 import { setNumbers } from "./set-numbers"
 import { listsIn, listsOf, type Siblings } from "./source/script"
@@ -25,26 +28,36 @@ export async function plan(
 
 /** Plans as much as can be by what the last build found; nothing where that helps with none of the edits. */
 async function planKnown(job: PlanJob, planWhole: (job: PlanJob) => Promise<EditPlan>): Promise<EditPlan | undefined> {
-  const names = namesIn(job)
-  if (!names) {
-    const { begun, left } = await setNumbers(job)
-    return begun.length > 0 ? planWhole({ ...job, edits: left, begun }) : undefined
-  }
-  return planEdits(job, (file, text) => {
-    const places = names.flatMap((name) => [...placesOf(text, `"${name}"`), ...placesOf(text, `'${name}'`)])
-    const module = moduleOf(file, text)
-    return module && listsIn(module.script).flatMap((siblings) => apartFrom(places, siblings))
-  })
+  const names = namesIn(job.edits)
+  if (names) return planEdits(job, passOver(names))
+  const { begun, left } = await setNumbers(job)
+  if (begun.length === 0) return undefined
+  for (const change of begun) compileAhead(change)
+  const rest = { ...job, edits: left, begun }
+  const others = namesIn(left)
+  return others ? planEdits(rest, passOver(others)) : planWhole(rest)
 }
 
-/** The ids of the elements that a batch changes; nothing for one that does more than set props. */
-function namesIn({ edits }: PlanJob): string[] | undefined {
+/** The ids that a batch names; nothing where all of a source can count for what it does. */
+function namesIn(edits: readonly Edit[]): string[] | undefined {
   if (edits.length === 0 || edits.length > NAMES_MAX) return undefined
-  const names = edits.map((edit) => {
-    const { id } = (edit.kind === "set" && edit.text === undefined && splitAddress(edit.source)) || {}
-    return id !== undefined && !numberIn(id) ? id : undefined
-  })
-  return names.includes(undefined) ? undefined : (names as string[])
+  const isNear = (edit: Edit) =>
+    edit.kind === "remove" || edit.kind === "insert" || (edit.kind === "set" && edit.text === undefined)
+  if (!edits.every(isNear)) return undefined
+  const coming = edits.map((edit) => (edit.kind === "insert" ? edit.source : undefined))
+  const addresses = edits.flatMap(addressesIn).filter((address) => address !== undefined && !coming.includes(address))
+  const names = addresses.map((address) => splitAddress(address!)?.id ?? "")
+  return names.some((name) => name === "" || numberIn(name)) ? undefined : names
+}
+
+/** Has all passed over that is neither named nor stands beside what is. */
+function passOver(names: readonly string[]): PassOver {
+  return (file, text) => {
+    const module = moduleOf(file, text)
+    if (!module) return undefined
+    const places = names.flatMap((name) => [...placesOf(text, `"${name}"`), ...placesOf(text, `'${name}'`)])
+    return { stretches: listsIn(module.script).flatMap((siblings) => apartFrom(places, siblings)), ids: module.ids }
+  }
 }
 
 function placesOf(text: string, words: string): number[] {
@@ -53,16 +66,17 @@ function placesOf(text: string, words: string): number[] {
   return places
 }
 
-/** What of siblings, and of all that is in them, holds none of the places. */
+/** What of siblings, and of all that is in them, holds none of the places. Each has a neighbour left, as it has in the film. */
 function apartFrom(places: readonly number[], { all }: Siblings): Stretch[] {
+  const isNamed = all.map(({ start, end }) => places.some((place) => place > start && place < end))
+  const isAlone = !isNamed.includes(true)
   const apart: Stretch[] = []
   let last: Stretch | undefined
-  for (const sibling of all) {
+  for (const [i, sibling] of all.entries()) {
     const { start, end } = sibling
-    if (places.some((place) => place > start && place < end)) {
-      apart.push(...listsOf(sibling).flatMap((inside) => apartFrom(places, inside)))
-      last = undefined
-    } else if (last) last.end = end
+    if (isNamed[i]) apart.push(...listsOf(sibling).flatMap((inside) => apartFrom(places, inside)))
+    if (isNamed[i] || isNamed[i - 1] || isNamed[i + 1] || (isAlone && i < 2)) last = undefined
+    else if (last) last.end = end
     else {
       last = { start, end }
       apart.push(last)

@@ -34,6 +34,9 @@ export function changeNumbers(module: Module, text: string): Module | undefined 
       const { start, inside } = now
       const { numbers, props } = renewed(element.props, element.numbers, from)
       const fromStart = numbers.map((place) => ({ start: place.start - start, end: place.end - start }))
+      if (props.every((value, i) => value === element.props[i])) {
+        return { ...now, element: { ...element, numbers: fromStart } }
+      }
       return writtenElement(now, { tag: element.tag, props, numbers: fromStart }, inside)
     },
   })

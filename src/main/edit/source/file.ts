@@ -14,6 +14,16 @@ export class UnparseableError extends Error {
   }
 }
 
+/** What a batch has nothing to do with of a file. */
+export interface PassedOver {
+  /** They stand among the children of elements. */
+  stretches: readonly Stretch[]
+  /** All ids of the file. */
+  ids: ReadonlySet<string>
+}
+
+const NOTHING: PassedOver = { stretches: [], ids: new Set() }
+
 /** One source file while a batch changes it. */
 export class SourceFile {
   readonly lineBreak: string
@@ -24,6 +34,8 @@ export class SourceFile {
 
   private current?: { tree: SourceTree; pending: PendingChanges; ids?: Set<string> }
   private unit?: string
+  private passedOver: readonly Stretch[]
+  private readonly hiddenIds: readonly string[]
   private readonly pins = new Map<string, number | undefined>()
 
   /** Throws when the text does not parse. */
@@ -31,12 +43,14 @@ export class SourceFile {
     readonly path: string,
     /** The text as read from disk. */
     readonly before: string,
-    /** What the batch has nothing to do with. */
-    passedOver?: readonly Stretch[],
+    { stretches, ids }: PassedOver = NOTHING,
   ) {
     this.text = before
     this.lineBreak = lineBreakOf(before)
-    this.current = this.read(passedOver)
+    this.passedOver = stretches
+    this.current = this.read()
+    const seen = this.tree.ids()
+    this.hiddenIds = [...ids].filter((id) => !seen.has(id))
   }
 
   get tree(): SourceTree {
@@ -50,7 +64,7 @@ export class SourceFile {
 
   /** The ids in use, to which those of waiting insertions are added. */
   get ids(): Set<string> {
-    this.now.ids ??= this.tree.ids()
+    this.now.ids ??= new Set([...this.hiddenIds, ...this.tree.ids()])
     return this.now.ids
   }
 
@@ -112,8 +126,8 @@ export class SourceFile {
     return this.current
   }
 
-  private read(passedOver?: readonly Stretch[]) {
-    const tree = new SourceTree(this.text, this.path, passedOver)
+  private read() {
+    const tree = new SourceTree(this.text, this.path, this.passedOver)
     return { tree, pending: new PendingChanges(tree) }
   }
 
@@ -121,6 +135,11 @@ export class SourceFile {
     for (const [id, position] of this.pins) {
       if (position !== undefined) this.pins.set(id, shifted(position, splices))
     }
+    this.passedOver = this.passedOver.flatMap((stretch) => {
+      const [start, end] = [shifted(stretch.start, splices), shifted(stretch.end, splices)]
+      const isWhole = start !== undefined && end !== undefined && end - start === stretch.end - stretch.start
+      return isWhole ? { start, end } : []
+    })
     this.text = applySplices(this.text, splices)
     this.changes++
     this.current = undefined

@@ -2,8 +2,7 @@ import { readFile } from "node:fs/promises"
 import { posix } from "node:path"
 import { utf8 } from "../../files/content"
 import { ownFile } from "../../files/own-files"
-import { SourceFile, UnparseableError } from "./file"
-import type { Stretch } from "./tree"
+import { type PassedOver, SourceFile, UnparseableError } from "./file"
 
 /** The new text of a file, relative to the project, and the one that it was made from. */
 export interface ChangedFile {
@@ -13,7 +12,7 @@ export interface ChangedFile {
 }
 
 /** Tells what of a file's text need not be read. */
-export type PassOver = (file: string, text: string) => readonly Stretch[] | undefined
+export type PassOver = (file: string, text: string) => PassedOver | undefined
 
 const SCRIPT = /\.[cm]?[jt]sx?$/
 
