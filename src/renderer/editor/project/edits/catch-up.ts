@@ -2,7 +2,7 @@ import type { Main } from "../main"
 import type { createBuild } from "../picture/build"
 
 /** A build whose code runs without end never comes on show. */
-const LONGEST_MS = 10_000
+const LONGEST_S = 10
 
 /**
  * What adds, removes or moves elements shows only once it is built. Whoever plans the next edit by what is on show waits
@@ -15,12 +15,14 @@ export function createCatchUp(id: string, main: Main, build: Pick<ReturnType<typ
   async function shows(takesBuild: Promise<boolean>): Promise<void> {
     if (!(await takesBuild)) return
     const number = await main.invoke("project:current-build", id)
-    let waiting: ReturnType<typeof setTimeout> | undefined
+    let waiting: ReturnType<typeof setInterval> | undefined
+    // Second by second: while the machine stood still, nothing was built either.
     const late = new Promise<void>((end) => {
-      waiting = setTimeout(end, LONGEST_MS)
+      let left = LONGEST_S
+      waiting = setInterval(() => --left === 0 && end(), 1000)
     })
     await Promise.race([build.reached(number), late])
-    clearTimeout(waiting)
+    clearInterval(waiting)
   }
 
   return {
