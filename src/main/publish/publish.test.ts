@@ -287,9 +287,10 @@ test("access that ends during an upload is renewed, and one that was taken away 
   service.revoked.push("refresh-UCone")
   service.endAccess()
   expect(await ended(await publish())).toMatchObject({ state: "failed", help: "reconnect" })
+  // The account's file says so a moment after the job, and is read once in each run of the app.
+  const state = () => start().state()
+  await expect.poll(state).toMatchObject({ accounts: [{ hasEnded: true }], error: { help: "reconnect" } })
   const again = start({ open: (page) => service.allow(page, "Deny") })
-  // The account's file says so a moment after the job.
-  await expect.poll(() => again.state()).toMatchObject({ accounts: [{ hasEnded: true }], error: { help: "reconnect" } })
   expect(await again.connect("youtube")).toMatchObject({ accounts: [{ hasEnded: true }], error: { help: "youtube" } })
   expect((await start().connect("youtube")).accounts).toEqual([expect.not.objectContaining({ hasEnded: true })])
 })

@@ -1,6 +1,6 @@
 import { readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { compileProject } from "../../main/compiler/compile"
 import { compileScene, compileSource, copySample, SAMPLE, startTestHost, type TestHost } from "./test-host/open"
 
@@ -263,12 +263,11 @@ test("lists kept in a store reach the host; what can't leave the project is name
      class Chart { draw = () => {} }`,
     `<video id="a" keep={[...state.keep]} /><rect id="b" fill="blue" onClick={() => {}} chart={new Chart()} />`,
   )
-  const seen = await page.evaluate(async (code) => {
-    const mount = await host.runProject({ ok: true, code })
-    const props = mount.scene().children.map(({ props: { __source, ...props } }) => props)
-    mount.destroy()
-    return props
-  }, code)
+  const mount = await page.evaluateHandle((code) => host.runProject({ ok: true, code }), code)
+  const seen = await mount.evaluate((mount) => mount.scene().children.map(({ props: { __source, ...props } }) => props))
   expect(seen).toEqual([{ keep: [[0, 1], [2, 3]] }, { fill: "blue" }]) // biome-ignore format: a list
-  expect(warnings).toEqual([expect.stringMatching(/^\[composition\] these props .* were left out: chart$/)])
+  // The realm's process tells of them by itself.
+  const expected = expect.stringMatching(/^\[composition\] these props .* were left out: chart$/)
+  await vi.waitFor(() => expect(warnings).toEqual([expected]))
+  await mount.evaluate((mount) => mount.destroy())
 })

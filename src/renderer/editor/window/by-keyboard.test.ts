@@ -22,7 +22,6 @@ beforeAll(async () => {
   editor = await startTestEditor()
   ;({ page, file } = await editor.openFilm(SOURCE, { "one.mp4": TAKE, "two.mp4": TAKE }))
   await page.setViewport({ width: 1440, height: 900 })
-  page.setDefaultTimeout(5000)
 })
 afterAll(() => editor.close())
 

@@ -176,6 +176,7 @@ test("a project moves to a new workspace, which has its own page", async () => {
   await choose("New Workspace…")
   await (await find("dialog input")).type("Client")
   await click("dialog button:not([type=submit])::-p-text(Create)")
+  await page.waitForFunction(() => !document.querySelector("dialog"))
   await find("::-p-text(Start an edit)")
   await click('[aria-label="Switch workspace"]')
   await choose("My workspace")
