@@ -1,27 +1,32 @@
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { groupBy } from "../../../../shared/group-by"
 
-/** Leads from each clip of a new build to the one of the last build whose place it takes: that played the same file there. */
+/**
+ * Leads from each clip of a new build to the one of the last build whose place it takes: that played the same file there.
+ * Whoever writes a whole source file anew may leave out the ids that name its places: then clips go by their order.
+ */
 export function forebearsOf(root: SceneNode, lastRoot: SceneNode): Map<number, number> {
   const forebears = new Map<number, number>()
-  const last = clipsByPlace(lastRoot)
-  for (const [place, clips] of clipsByPlace(root)) {
-    for (const [i, clip] of clips.entries()) {
-      const forebear = last.get(place)?.[i]
-      if (forebear !== undefined) forebears.set(clip, forebear)
+  const taken = new Set<SceneNode>()
+  const [clips, last] = [clipsOf(root), clipsOf(lastRoot)]
+  for (const keyOf of [placeOf, fileOf]) {
+    const free = groupBy(
+      last.filter((clip) => !taken.has(clip)),
+      keyOf,
+    )
+    for (const clip of clips.filter(({ uid }) => !forebears.has(uid))) {
+      // A loop renders several clips at one address.
+      const forebear = free.get(keyOf(clip))?.shift()
+      if (!forebear) continue
+      taken.add(forebear)
+      forebears.set(clip.uid, forebear.uid)
     }
   }
   return forebears
 }
 
-/** A loop renders several clips at one address. */
-function clipsByPlace(root: SceneNode): Map<string, number[]> {
-  const clips = new Map<string, number[]>()
-  for (const { uid, source, props } of root.walk()) {
-    if (source === undefined || !props.src) continue
-    const place = `${source}\n${props.src}`
-    const others = clips.get(place)
-    if (others) others.push(uid)
-    else clips.set(place, [uid])
-  }
-  return clips
-}
+const clipsOf = (root: SceneNode) =>
+  [...root.walk()].filter(({ source, props }) => source !== undefined && Boolean(props.src))
+
+const fileOf = ({ tag, props }: SceneNode) => `${tag}\n${props.src}`
+const placeOf = (clip: SceneNode) => `${clip.source}\n${fileOf(clip)}`
