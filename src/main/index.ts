@@ -33,6 +33,8 @@ if (isFirst) {
     () => (isHeadless(args) ? undefined : shell.windows.prepare(EDITOR_WINDOW)),
     () => {},
   )
+  // Failures tell their place in the sources from here on: to read where everything stands there takes a while.
+  process.setSourceMapsEnabled(true)
   void import("./compiler/thread-calls").then(({ warmCompiler }) => warmCompiler())
   const { run } = await import("./run")
   await run({ shell, shellStarted, dist, userData, args })

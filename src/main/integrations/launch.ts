@@ -35,7 +35,7 @@ export function appCommand(dist: string, own = ["--hidden"]): { cmd: string; arg
   const cmd = appEnv("APP_BIN")
   if (cmd) return { cmd, args: [...JSON.parse(appEnv("APP_ARGS") ?? "[]"), ...own] }
   const next = nextDist(dist)
-  return { cmd: runtimeOf(dist, next), args: ["--enable-source-maps", join(next, "main.js"), ...own] }
+  return { cmd: runtimeOf(dist, next), args: [join(next, "main.js"), ...own] }
 }
 
 /** A package brings its own. */

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto"
 import { closeSync, mkdirSync, mkdtempSync, openSync, realpathSync, rmSync, symlinkSync } from "node:fs"
+import { createRequire } from "node:module"
 import { connect, createServer } from "node:net"
 import { dirname, join } from "node:path"
 import { text } from "node:stream/consumers"
@@ -38,7 +39,7 @@ export function createInstance(profile: string, args = process.argv.slice(2)): I
     async lock() {
       if (held !== undefined) return true
       mkdirSync(folder, { recursive: true, mode: 0o700 })
-      held = await takeLock(join(folder, "lock"))
+      held = takeLock(join(folder, "lock"))
       await (held === undefined ? handOver(folder, args) : hearLaunches(folder, listeners))
       return held !== undefined
     },
@@ -51,12 +52,28 @@ export function createInstance(profile: string, args = process.argv.slice(2)): I
   }
 }
 
-async function takeLock(path: string): Promise<number | undefined> {
-  const { tryLock } = await import("fs-native-extensions")
+/**
+ * The compiled part of the package, without the search for it that the package makes: that would take longer than all else
+ * that happens before the window.
+ */
+const NATIVE = `fs-native-extensions/prebuilds/${process.platform}-${process.arch}/fs-native-extensions.node`
+
+interface Native {
+  /** Fails with "EAGAIN" where another process holds the file. */
+  tryLock(file: number, offset: number, length: number, isExclusive: boolean): void
+}
+
+function takeLock(path: string): number | undefined {
+  const { tryLock } = createRequire(import.meta.url)(NATIVE) as Native
   const file = openSync(path, "a", 0o600)
-  if (tryLock(file)) return file
-  closeSync(file)
-  return undefined
+  try {
+    tryLock(file, 0, 0, true)
+    return file
+  } catch (error) {
+    closeSync(file)
+    if ((error as NodeJS.ErrnoException).code === "EAGAIN") return undefined
+    throw error
+  }
 }
 
 async function hearLaunches(folder: string, listeners: ((args: string[]) => void)[]): Promise<void> {
