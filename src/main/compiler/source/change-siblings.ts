@@ -6,7 +6,7 @@ import { changeBetween, type Splice } from "../../edit/source/splice"
 import { SourceTree, type Stretch } from "../../edit/source/tree"
 import { type ElementViews, markElements } from "./mark-elements"
 import { changedScript, isScript, listsIn, listsOf, type Sibling, type Siblings, type WrittenProps } from "./script"
-import { isSeparable, takeValues } from "./take-values"
+import { boundIn, isSeparable, takeValues } from "./take-values"
 import { compileApart, type Module, withScript } from "./transform"
 import { Values } from "./values"
 
@@ -102,7 +102,12 @@ interface ReadAlone {
 const [OPENING, CLOSING] = ["<siblings>", "</siblings>"]
 
 /** What siblings are that stand at `start` of a file; nothing unless each of them is made for itself and has a name. */
-function readAlone(text: string, start: number, file: string, { script, values }: Module): ReadAlone | undefined {
+function readAlone(
+  text: string,
+  start: number,
+  file: string,
+  { script, source, values }: Module,
+): ReadAlone | undefined {
   const tree = treeOf(OPENING + text + CLOSING, file)
   const [statement, ...others] = tree?.ast.program.body ?? []
   const holder = statement?.type === "ExpressionStatement" ? statement.expression : undefined
@@ -110,7 +115,7 @@ function readAlone(text: string, start: number, file: string, { script, values }
   const views: ElementViews = {}
   if (tree.positional().length > 0 || markElements(tree, file, views)) return undefined
   const read = new Values(tree.text, values.file)
-  const apart = takeValues(tree, read)
+  const apart = takeValues(tree, read, boundIn(source))
   const [all] = listsIn(read.script)
   const isWhole = all?.room?.start === OPENING.length && all.room.end === OPENING.length + text.length
   if (holder.children.length > 0 && !isWhole) return undefined

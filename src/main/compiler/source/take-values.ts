@@ -22,13 +22,13 @@ type SiblingOf = (child: Child) => Sibling | null | undefined
 
 /**
  * Takes the values out of a file's elements. One that holds nothing else is a value itself, and one that can be compiled
- * apart from all around it is a script of its own. So the element transform sees only what can change while the composition
- * runs, and of that only what is new. Gives the elements that are scripts; where the source has to stay `whole`, none is.
+ * apart from all around it is a script of its own: none whose code matches `bound`. So the element transform sees only what
+ * can change while the composition runs, and of that only what is new. Gives the elements that are scripts.
  */
-export function takeValues(tree: SourceTree, values: Values, isWhole = false): ReadonlyMap<t.JSXElement, Values> {
+export function takeValues(tree: SourceTree, values: Values, bound: RegExp): ReadonlyMap<t.JSXElement, Values> {
   const apart = new Map<t.JSXElement, Values>()
   const inerts = inertsOf(tree)
-  const scripts = isWhole ? NONE : scriptsOf(tree, inerts)
+  const scripts = scriptsOf(tree, inerts, bound)
   const taken = new Set<t.Node>()
   const siblingOf: SiblingOf = (child) => {
     const content = contentOf(child, inerts)
@@ -66,8 +66,6 @@ export function takeValues(tree: SourceTree, values: Values, isWhole = false): R
   return apart
 }
 
-const NONE: ReadonlySet<t.JSXElement> = new Set()
-
 const isIn = (scripts: ReadonlySet<t.JSXElement>, child: Child): child is t.JSXElement =>
   scripts.has(child as t.JSXElement)
 
@@ -82,21 +80,34 @@ function inertsOf(tree: SourceTree): ReadonlyMap<t.Node, WrittenInert> {
   return inerts
 }
 
-/** What refers to the code around it by more than its names, or bears a name that the element transform may choose. */
-const BOUND = /@inspect|\b_\w*\$/
-const BOUND_CODE = /\b(this|await|yield)\b/
+/** Names that the element transform may choose. */
+const CHOSEN = /\b_\w*\$/
+/** A constant that the inspector can change. */
+const INSPECTED = /@inspect\b[\s\S]*?\bconst\s+([\w$]+)/g
+/** Where all code is bound to its place, no element is compiled apart. */
+export const ANY_CODE = /^/
 
 /** Whether elements of a source can be compiled apart from it. */
-export const isSeparable = (text: string) => !BOUND.test(text)
+export const isSeparable = (text: string) => !CHOSEN.test(text)
+
+/** Finds code that refers to what stands around its element by more than names. Constants of the inspector are read live. */
+export function boundIn(text: string): RegExp {
+  if (!isSeparable(text)) return ANY_CODE
+  const inspected = Array.from(text.matchAll(INSPECTED), ([, name]) => name!.replaceAll("$", "\\$"))
+  return new RegExp(`(?<![\\w$])(${["this", "await", "yield", ...inspected].join("|")})(?![\\w$])`)
+}
 
 /** The elements that can change, and that can be compiled apart from all around them. */
-function scriptsOf(tree: SourceTree, inerts: ReadonlyMap<t.Node, WrittenInert>): ReadonlySet<t.JSXElement> {
+function scriptsOf(
+  tree: SourceTree,
+  inerts: ReadonlyMap<t.Node, WrittenInert>,
+  bound: RegExp,
+): ReadonlySet<t.JSXElement> {
   const scripts = new Set<t.JSXElement>()
-  if (!isSeparable(tree.text)) return scripts
   // Elements in their code can be components and loops.
   const holders = new Set<t.Node>()
   for (const place of tree.elements) if (!isElement(place.up)) holders.add(enclosing(place)?.node ?? tree.ast)
-  const isFree = (node: t.Node) => !BOUND_CODE.test(tree.source(node))
+  const isFree = (node: t.Node) => !bound.test(tree.source(node))
   const isOrdinary = (given: t.JSXAttribute | t.JSXSpreadAttribute) => {
     if (given.type === "JSXSpreadAttribute" || /^(children|ref)$|:/.test(nameOf(given))) return false
     return given.value?.type !== "JSXExpressionContainer" || isFree(given.value)

@@ -8,7 +8,7 @@ import { inspectPlugin } from "./inspect-pass"
 import { type ElementViews, type Fault, markElements } from "./mark-elements"
 import { type FileValues, forBundler, type Script, scriptsIn } from "./script"
 import { sourcePlugin } from "./source-pass"
-import { takeValues } from "./take-values"
+import { ANY_CODE, boundIn, takeValues } from "./take-values"
 import { Values } from "./values"
 
 /** What a source file becomes. */
@@ -49,7 +49,7 @@ export function transform(tree: SourceTree, file: string, path: string, { before
   const views: ElementViews = {}
   const fault = markElements(tree, file, views)
   const values = new Values(tree.text, name)
-  if (!fault) compileApart(takeValues(tree, values, isWhole), origin, before?.script)
+  if (!fault) compileApart(takeValues(tree, values, isWhole ? ANY_CODE : boundIn(tree.text)), origin, before?.script)
   values.close()
   const { script } = values
   const own = { views, source: tree.text, ids: tree.ids() }
