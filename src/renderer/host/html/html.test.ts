@@ -136,7 +136,19 @@ test("a video in the markup shows the frame of its time", async () => {
     numbers.push(frameNumber(Number.parseInt(colors![0]!, 10)))
   }
   expect(numbers).toEqual([5, 20, 5])
-  // One that can't be played holds nothing up.
+  // Neither a film of one frame, which stays where it is, nor one that can't be played holds anything up.
+  const still = await folder.make(
+    "still.mp4",
+    "-f",
+    "lavfi",
+    "-i",
+    "testsrc2=s=64x36:r=10:d=0.1",
+    "-pix_fmt",
+    "yuv420p",
+  )
+  for (const time of [1, 2]) {
+    await paint(["video", { src: "still.mp4" }], [], { layer: "still", time, files: { "still.mp4": still } })
+  }
   const lost: Tree = ["video", {}, ["source", { src: "data:," }], ["source", { src: "lost.mp4" }]]
   for (const time of [0, 1]) await paint(lost, [], { layer: "lost", time, files: { "lost.mp4": null } })
 })

@@ -2,10 +2,20 @@
 
 import { LATE_FRAME_S } from "../../../shared/time"
 
+interface PageVideo {
+  video: HTMLVideoElement
+  canPlay: Promise<boolean>
+  /** The second that it stands at. */
+  at: number
+}
+
+/** The browser tells no finer seconds of a film apart. */
+const MICROSECOND = 1e-6
+
 export class PageMotion {
   readonly #animations: Animation[]
   readonly #drawings: SVGSVGElement[]
-  readonly #videos: { video: HTMLVideoElement; canPlay: Promise<boolean> }[]
+  readonly #videos: PageVideo[]
 
   constructor(page?: ShadowRoot) {
     // An animation that has ended is no longer listed, so all are kept from the start.
@@ -13,7 +23,8 @@ export class PageMotion {
     this.#drawings = [...(page?.querySelectorAll("svg") ?? [])].filter((drawing) =>
       drawing.querySelector("animate, animateMotion, animateTransform, set"),
     )
-    this.#videos = Array.from(page?.querySelectorAll("video") ?? [], (video) => ({ video, canPlay: canPlay(video) }))
+    const videos = page?.querySelectorAll("video") ?? []
+    this.#videos = Array.from(videos, (video) => ({ video, canPlay: canPlay(video), at: Number.NaN }))
     for (const animation of this.#animations) animation.pause()
     for (const drawing of this.#drawings) drawing.pauseAnimations()
   }
@@ -26,16 +37,26 @@ export class PageMotion {
   async seek(time: number): Promise<void> {
     for (const animation of this.#animations) animation.currentTime = time * 1000
     for (const drawing of this.#drawings) drawing.setCurrentTime(time)
-    await Promise.all(
-      this.#videos.map(async ({ video, canPlay }) => {
-        if (!(await canPlay) || video.error) return
-        const sought = firstOf([video, "seeked"], [video, "error"])
-        const at = time + LATE_FRAME_S
-        video.currentTime = video.loop ? at % video.duration : Math.min(at, video.duration)
-        await sought
-      }),
-    )
+    await Promise.all(this.#videos.map((video) => seekVideo(video, time + LATE_FRAME_S)))
   }
+}
+
+async function seekVideo(page: PageVideo, time: number): Promise<void> {
+  const { video, canPlay } = page
+  if (!(await canPlay) || video.error) return
+  const at = video.loop ? time % video.duration : Math.min(time, video.duration)
+  // No new picture comes of it.
+  if (Math.abs(at - page.at) < MICROSECOND) return
+  page.at = at
+  const landed = Promise.all([firstOf([video, "seeked"]), nextPicture(video)])
+  const failed = firstOf([video, "error"])
+  video.currentTime = at
+  await Promise.race([landed, failed])
+}
+
+/** On a busy machine it comes after the event that tells of the seek. Sound alone has none. */
+async function nextPicture(video: HTMLVideoElement): Promise<void> {
+  if (video.videoWidth > 0) await new Promise((shown) => video.requestVideoFrameCallback(shown))
 }
 
 /** Asked right after the video came into the page, before it can have failed. */
