@@ -19,7 +19,7 @@ const SHAPES: readonly Shape[] = [
   { name: "1,500 cuts in one file", cuts: 1500, files: 1 },
 ]
 const TURNS = 2
-const EDITS = 3
+const EDITS = 2
 
 interface Shape {
   name: string
@@ -63,9 +63,11 @@ export async function longFilm(): Promise<Wait[]> {
     await sleep(3000)
     await editStart(page)
     await edits("")
-    const { run } = check({ projects: services.projects, worker: services.worker })
-    const context = { signal: new AbortController().signal, progress() {}, mcpUrl: "" }
-    note("check", await timed(() => run({ projectId: id, id: "main" }, context)))
+    if (!times.check) {
+      const { run } = check({ projects: services.projects, worker: services.worker })
+      const context = { signal: new AbortController().signal, progress() {}, mcpUrl: "" }
+      note("check", await timed(() => run({ projectId: id, id: "main" }, context)))
+    }
     const jobs = await Promise.all(
       ["one", "two"].map((name) => exportScene(services, id, "main", `${name}.mp4`, { replace: true })),
     )

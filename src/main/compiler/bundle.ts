@@ -149,7 +149,7 @@ class ProjectBundler {
   compileAhead(file: string, text: string): void {
     const last = this.known.get(file)
     // One that lacks ids becomes another text first.
-    if (!last?.wasStamped) return
+    if (!last?.wasStamped || this.ahead.get(file)?.source === text) return
     try {
       // A plan has its numbers made ready before all else.
       const half = changeNumbers(last.module, text) ?? this.ahead.get(file)
