@@ -28,7 +28,7 @@ export class AudioClock {
   #told: number[] = []
   #offset: number | undefined
   #first = Number.NaN
-  #frame = { ms: Number.NaN, heard: 0 }
+  #frame = { ms: Number.NaN, heard: 0, standsS: 0 }
   #lastMs = Number.NaN
   #displayS = 1 / 60
 
@@ -62,13 +62,22 @@ export class AudioClock {
     const heard = frameMs / 1000 + SHOWN_AFTER_S + this.#offset
     if (isNew) this.#first = this.#firstAfter(heard - TOO_FAR_S)
     // Where the device stood still, so does the picture.
-    this.#frame = { ms: frameMs, heard: Math.max(isNew ? this.#first : this.#frame.heard, heard) }
+    this.#frame = {
+      ms: frameMs,
+      heard: Math.max(isNew ? this.#first : this.#frame.heard, heard),
+      standsS: Math.max(0, this.#first - heard),
+    }
     return this.#frame.heard
   }
 
   /** Whether the first sound is still to come. */
   isStanding(frameMs: number): boolean {
     return this.at(frameMs) === this.#first
+  }
+
+  /** How many seconds after that frame the first sound is heard; nothing while that is unknown. */
+  standsFor(frameMs: number): number | undefined {
+    return this.at(frameMs) === undefined ? undefined : this.#frame.standsS
   }
 
   #keepPace(frameMs: number): void {

@@ -21,6 +21,8 @@ const FADED_MS = 100
  * doesn't wait for it again.
  */
 const STARTS_WITHIN_MS = 1500
+/** Until a device tells its place, it is taken to start within this time. */
+const WAKES_S = 0.2
 const NO_LANES: ReadonlySet<string> = new Set()
 
 interface Graph {
@@ -119,6 +121,11 @@ export class PreviewMix {
     const isLate = frameMs - this.#graph.clock.wokenAt > this.#waitsMs
     if (isLate) this.#waitsMs = 0
     return !isLate
+  }
+
+  /** For how many seconds playback still waits for the device. */
+  wakesFor(frameMs: number): number {
+    return this.isWaking(frameMs) ? (this.#graph?.clock.standsFor(frameMs) ?? WAKES_S) : 0
   }
 
   /** Fades the element out before it pauses it. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { clamp } from "../../../../shared/numbers"
 import { KeepStep } from "./keep-step"
 
 beforeEach(() => void vi.useFakeTimers())
@@ -52,4 +53,29 @@ test("an element whose file is over rests at its end", () => {
   const { element } = slowElement(10)
   element.currentTime = element.duration
   expect(new KeepStep(element).target(75, 1)).toBeUndefined()
+})
+
+/** By how much an element is off soon after a playhead has begun to move that stood for a fifth of a second. */
+function playFirst(step: KeepStep, element: ReturnType<typeof slowElement>["element"], startsMs: number): number {
+  let movesAt = Number.POSITIVE_INFINITY
+  const play = async () => {
+    Object.assign(element, { paused: false })
+    movesAt = performance.now() + startsMs
+  }
+  Object.assign(element, { paused: true, playbackRate: 1, currentTime: 0, play })
+  let time = -0.2
+  for (; time < 0.1; time += FRAME_MS / 1000) {
+    if (!step.waits(Math.max(0, time), -time)) step.play(time, 1)
+    vi.advanceTimersByTime(FRAME_MS)
+    element.currentTime += clamp(performance.now() - movesAt, 0, FRAME_MS) * 0.001 * element.playbackRate
+  }
+  return Math.abs(time - element.currentTime)
+}
+
+test("an element is started before its time by as long as it takes to move, which is learnt where it takes longer", () => {
+  const { element } = slowElement(10)
+  const step = new KeepStep(element)
+  expect(playFirst(step, element, 40)).toBeLessThan(0.015)
+  expect(playFirst(step, element, 100)).toBeGreaterThan(0.04)
+  expect(playFirst(step, element, 100)).toBeLessThan(0.015)
 })

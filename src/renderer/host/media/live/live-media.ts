@@ -20,7 +20,7 @@ import { clipsAt, type ParkedClip, type PlayingClip } from "./playing-clips"
 export interface LiveMediaOwner {
   /** The file behind a clip, if it can be played. */
   file(node: SceneNode): SourceFile | undefined
-  mix: Pick<PreviewMix, "playScene" | "stopScene" | "isWaking" | "setMaster">
+  mix: Pick<PreviewMix, "playScene" | "stopScene" | "wakesFor" | "setMaster">
   /** A picture arrived. */
   onFrame(): void
 }
@@ -75,7 +75,7 @@ export class LiveMedia {
     const pace = this.#pace(node, now, time)
     if (!isPlaying) video.stand(time)
     else if (!this.#reached.has(node.uid)) {
-      if (pace > 0) video.play(time, pace)
+      if (pace > 0) video.play(time, pace, this.owner.mix.wakesFor(now))
       else video.stand(time)
     }
     video.drawnAt = now
@@ -110,11 +110,11 @@ export class LiveMedia {
     this.#isHeard = isPlaying
     mix.playScene(time, isPlaying ? this.#heardFrom(scene, time, spans, laneOf, loop) : [], loop)
     // Pictures wait for the sound.
-    const isMoving = isPlaying && !mix.isWaking(now)
+    const waitsS = isPlaying ? mix.wakesFor(now) : 0
     const { playing, parked } = clipsAt(scene, time, spans, isPlaying, loop)
     const films = playing.filter(({ node }) => node.tag !== "audio")
     this.#reached = new Set(films.map(({ node }) => node.uid))
-    for (const clip of films) this.#play(clip, isMoving)
+    for (const clip of films) this.#play(clip, isPlaying, waitsS)
     this.#sweep(isPlaying)
     for (const clip of parked) this.#park(clip)
   }
@@ -227,11 +227,11 @@ export class LiveMedia {
     this.#asked.delete(uid)
   }
 
-  #play({ node, clock, pace }: PlayingClip, isMoving: boolean): void {
+  #play({ node, clock, pace }: PlayingClip, isPlaying: boolean, waitsS: number): void {
     const file = this.owner.file(node)
     if (!file) return
     const video = this.#video(node, file, clock.local)
-    if (isMoving) video.play(clock.local, pace)
+    if (isPlaying) video.play(clock.local, pace, waitsS)
     else video.prepare(clock.local)
   }
 

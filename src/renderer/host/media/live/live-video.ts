@@ -15,8 +15,12 @@ const OUTGOING_MS = 3000
 /** Where a film is better read than played, that begins so long after its first picture at the latest. */
 const READS_WITHIN_MS = 100
 
-/** A picture is drawn as soon as its time has come, and has to be there by then: the element is ahead by so much. */
-const AHEAD_S = 0.01
+/**
+ * A picture is drawn as soon as its time has come, and has to be there by then: the element is ahead by so much. Browsers may
+ * stay with the frame before for up to half its length, of which so much is made up for.
+ */
+const AHEAD_S = 0.007
+const LONGEST_STAY_S = 0.021
 
 const spares: OffscreenCanvas[] = []
 const MOST_SPARES = 4
@@ -53,7 +57,7 @@ export class LiveVideo {
   ) {
     this.#file = file
     this.element = this.#open(file.url)
-    this.#step = new KeepStep(this.element)
+    this.#step = new KeepStep(this.element, file.info.hasAudio !== false)
   }
 
   get isPlaying(): boolean {
@@ -88,7 +92,7 @@ export class LiveVideo {
     this.#file = file
     this.#time = time
     this.element = this.#open(file.url, time)
-    this.#step = new KeepStep(this.element)
+    this.#step = new KeepStep(this.element, file.info.hasAudio !== false)
   }
 
   /** What there is to draw now. */
@@ -115,11 +119,15 @@ export class LiveVideo {
     this.#read?.show(time, true)
   }
 
-  /** Plays on from a second of the film, at that speed. */
-  play(time: number, pace: number): void {
+  /** Plays on from a second of the film, at that speed, once so many seconds have passed. */
+  play(time: number, pace: number, waitsS = 0): void {
     this.prepare(time)
     if (this.#isReadAlone) return
-    this.#step.play(time + this.#clockStart + AHEAD_S * pace, pace, (to) => this.#seek(to))
+    const place = time + this.#clockStart
+    const staysS = Math.min(0.5 / ((this.#file.info.fps || 30) * pace), LONGEST_STAY_S)
+    const startsInS = waitsS - AHEAD_S - staysS
+    if (this.#step.waits(place, startsInS)) this.#seek(place)
+    else this.#step.play(place - startsInS * pace, pace, (to) => this.#seek(to))
   }
 
   /** It is drawn so much smaller than it is: by half that many times. */

@@ -26,8 +26,7 @@ export function openVideo(file: SourceFile, { onFrame, onFail }: PlayerOwner): P
         return
       }
       sound?.play(time, rate)
-      if (sound && previewMix.isWaking(frameTime())) video.prepare(time)
-      else video.play(time, rate)
+      video.play(time, rate, sound ? previewMix.wakesFor(frameTime()) : 0)
     },
     paint(ctx) {
       const picture = video.picture()
