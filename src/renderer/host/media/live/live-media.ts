@@ -25,6 +25,8 @@ export interface LiveMediaOwner {
   onFrame(): void
 }
 
+/** Players take a moment until they move: that of the next clip is started before its cut, by less than this. */
+const STARTS_WITHIN_S = 0.2
 /** Each keeps a decoder and seconds of its film, some 50 MB at 1080p and more at 4K. */
 const MOST_ELEMENTS = 8
 /** So long after they were needed there is a look at which of them can go: no draw is in the middle of asking then. */
@@ -35,7 +37,7 @@ const FRAME_MS = 500
 export class LiveMedia {
   /** By node, those that were used last at the end. */
   readonly #videos = new Map<number, LiveVideo>()
-  /** The clips that the last sync found playing. */
+  /** The clips that the last sync found playing, or about to. */
   #reached = new Set<number>()
   /** What the mix plays is this scene. */
   #isHeard = false
@@ -113,10 +115,11 @@ export class LiveMedia {
     const waitsS = isPlaying ? mix.wakesFor(now) : 0
     const { playing, parked } = clipsAt(scene, time, spans, isPlaying, loop)
     const films = playing.filter(({ node }) => node.tag !== "audio")
-    this.#reached = new Set(films.map(({ node }) => node.uid))
+    const isNext = ({ inS }: ParkedClip) => waitsS + inS < STARTS_WITHIN_S
+    this.#reached = new Set([...films, ...parked.filter(isNext)].map(({ node }) => node.uid))
     for (const clip of films) this.#play(clip, isPlaying, waitsS)
     this.#sweep(isPlaying)
-    for (const clip of parked) this.#park(clip)
+    for (const clip of parked) this.#park(clip, isNext(clip) ? waitsS + clip.inS : undefined)
   }
 
   /** Loads what playback begins with there, and the clips that start soon after. */
@@ -129,10 +132,13 @@ export class LiveMedia {
     )
   }
 
-  /** Waits at a second of its source. */
-  #park({ node, local }: ParkedClip): void {
+  /** Waits at a second of its source, from which it plays on in so many seconds. */
+  #park({ node, local, pace }: ParkedClip, playsInS?: number): void {
     const file = node.tag === "audio" ? undefined : this.owner.file(node)
-    if (file) this.#video(node, file, local).stand(local)
+    if (!file) return
+    const video = this.#video(node, file, local)
+    if (playsInS === undefined) video.stand(local)
+    else video.play(local, pace, playsInS)
   }
 
   /** A new build of a project begins with the pictures of the last one, where its clips still stand. */

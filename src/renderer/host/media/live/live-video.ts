@@ -16,11 +16,11 @@ const OUTGOING_MS = 3000
 const READS_WITHIN_MS = 100
 
 /**
- * A picture is drawn as soon as its time has come, and has to be there by then: the element is ahead by so much. Browsers may
- * stay with the frame before for up to half its length, of which so much is made up for.
+ * A picture is drawn as soon as its time has come, and has to be there by then. But a browser may stay with the frame before
+ * for up to half its length: the element is ahead by that, unless frames are long, and by a little more.
  */
-const AHEAD_S = 0.007
 const LONGEST_STAY_S = 0.021
+const AHEAD_S = 0.002
 
 const spares: OffscreenCanvas[] = []
 const MOST_SPARES = 4
@@ -156,7 +156,7 @@ export class LiveVideo {
     const target = Math.min(time + LATE_FRAME_S, this.element.duration || Infinity)
     if (this.#seeking !== undefined) {
       // One after the other: a seek that is cut off by the next never shows anything.
-      this.#wanted = target
+      this.#wanted = target === this.#seeking ? undefined : target
       return
     }
     const { element } = this

@@ -139,7 +139,7 @@ test("playback keeps step with the playhead, also behind a cut", IN_REAL_TIME, a
   expect(Math.abs(middle(before.map((frame) => lag(frame))))).toBeLessThan(0.25)
   expect(Math.abs(middle(behind.map((frame) => lag(frame, 3.4))))).toBeLessThan(0.25)
 
-  const waiting = frames.findLast(({ time }) => time < 0.95)!.elements
+  const waiting = frames.findLast(({ time }) => time < 0.8)!.elements
   expect(waiting.map(({ paused }) => paused)).toEqual([false, true])
   expect(waiting.map(({ currentTime }) => Math.round(currentTime * 10) / 10)).toEqual([expect.any(Number), 4.4])
   // What is heard comes from elsewhere.

@@ -67,6 +67,15 @@ test("what a loop starts with waits at its end, unless it is what plays", () => 
   expect(at(5.5, [clip("only", { end: 8 })], [1, 6])).toEqual({ playing: ["only 5.5"], parked: [] })
 })
 
+test("what waits tells when it plays, in real time, and how fast", () => {
+  const early = clip("early", { end: 1 })
+  const inner = node("sequence", { start: 2, playbackRate: 3 }, clip("inner", { sourceIn: 5 }))
+  const fast = resolved(node("group", { playbackRate: 2 }, early, inner))
+  expect(clipsAt(fast.scene, 0.25, fast.spans, true).parked).toMatchObject([{ local: 5, pace: 6, inS: 0.75 }])
+  const round = resolved(clip("start", { end: 2 }), clip("end", { start: 2, end: 8 }))
+  expect(clipsAt(round.scene, 5.5, round.spans, true, [1, 6]).parked).toMatchObject([{ local: 1, pace: 1, inS: 0.5 }])
+})
+
 test("a frame looks only at what is near the playhead", () => {
   const nestedTimes = (depth: number): SceneNode => {
     const clips = Array.from({ length: 10 }, (_, i) => clip(`${depth}-${i}`, { start: i, end: i + 1 }))

@@ -21,6 +21,9 @@ export interface PlayingClip {
 export interface ParkedClip {
   node: SceneNode
   local: number
+  pace: number
+  /** Plays in so many seconds of real time. */
+  inS: number
 }
 
 export interface PlayingClips {
@@ -42,8 +45,9 @@ export function clipsAt(
     const until = isPlaying && pace > 0 ? now + PREROLL_S * pace + 1e-9 : now
     for (const { node, span } of lineUpOf(container, spans).near(now + EDGE, Math.max(until, now + EDGE))) {
       if (node.props.hidden) continue
-      if (span.start > now + EDGE) park(node, span, span.start, parked, spans)
-      else if (CONTAINER_TAGS.has(node.tag)) visit(node, clocks(span, now).child, pace * span.rate)
+      if (span.start > now + EDGE) {
+        parked.push(...opening(node, span, { time: span.start, pace, inS: (span.start - now) / pace }, spans))
+      } else if (CONTAINER_TAGS.has(node.tag)) visit(node, clocks(span, now).child, pace * span.rate)
       else if (MEDIA_TAGS.has(node.tag)) {
         const clock = { ...clocks(span, Math.max(now, span.start)), rate: span.rate }
         playing.push({ node, clock, pace: pace * span.rate })
@@ -52,22 +56,24 @@ export function clipsAt(
   }
   visit(scene, time, 1)
   if (loop && isPlaying && time > loop[0] && loop[1] - time <= PREROLL_S) {
-    const atStart: ParkedClip[] = []
-    parkAll(scene, loop[0], atStart, spans)
+    const atStart = openingsOf(scene, { time: loop[0], pace: 1, inS: loop[1] - time }, spans)
     parked.push(...atStart.filter(({ node }) => !playing.some((clip) => clip.node === node)))
   }
   return { playing, parked }
 }
 
-/** Finds what shows of a node at a time of its parent's clock. */
-function park(node: SceneNode, span: Span, time: number, parked: ParkedClip[], spans: Spans): void {
+/** A time of a container's clock, how fast that goes, and when it comes. */
+type Opening = Pick<ParkedClip, "pace" | "inS"> & { time: number }
+
+/** What shows of a node then. */
+function opening(node: SceneNode, span: Span, { time, pace, inS }: Opening, spans: Spans): ParkedClip[] {
   const { local, child } = clocks(span, Math.max(time, span.start))
-  if (CONTAINER_TAGS.has(node.tag)) parkAll(node, child, parked, spans)
-  else if (MEDIA_TAGS.has(node.tag)) parked.push({ node, local })
+  const own = { pace: pace * span.rate, inS }
+  if (CONTAINER_TAGS.has(node.tag)) return openingsOf(node, { time: child, ...own }, spans)
+  return MEDIA_TAGS.has(node.tag) ? [{ node, local, ...own }] : []
 }
 
-function parkAll(container: SceneNode, time: number, parked: ParkedClip[], spans: Spans): void {
-  for (const { node, span } of lineUpOf(container, spans).near(time + EDGE, time + EDGE)) {
-    if (!node.props.hidden) park(node, span, time, parked, spans)
-  }
+function openingsOf(container: SceneNode, at: Opening, spans: Spans): ParkedClip[] {
+  const near = lineUpOf(container, spans).near(at.time + EDGE, at.time + EDGE)
+  return Array.from(near).flatMap(({ node, span }) => (node.props.hidden ? [] : opening(node, span, at, spans)))
 }
