@@ -19,6 +19,9 @@ export interface Listener {
   ended(how: string): void
 }
 
+/** Models stay loaded for so long, for who goes on with them. */
+export const MODEL_IDLE_MS = 5 * 60_000
+
 export interface HostOptions {
   /** As failures call it: "The transcription engine". */
   name: string

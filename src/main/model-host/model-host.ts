@@ -1,5 +1,5 @@
 import pLimit from "p-limit"
-import { type CallOptions, Host } from "../hosts/host"
+import { type CallOptions, Host, MODEL_IDLE_MS } from "../hosts/host"
 import { runProcess } from "../hosts/run-process"
 import { untilAborted } from "../hosts/until-aborted"
 import type { Answer, Job } from "../hosts/work"
@@ -7,7 +7,6 @@ import type { ModelWork } from "./process"
 
 /** Long recordings take as long as they need while the host still tells something. */
 const SILENT_MS = 15 * 60_000
-const IDLE_MS = 5 * 60_000
 
 /** The process in which the app's models run. It does one thing at a time, and ends when there is nothing to do. */
 export class ModelHost {
@@ -19,7 +18,7 @@ export class ModelHost {
       name: "The transcription engine",
       start: (listener) => runProcess(script, listener),
       silentMs: SILENT_MS,
-      idleMs: IDLE_MS,
+      idleMs: MODEL_IDLE_MS,
     })
   }
 

@@ -1,6 +1,7 @@
 import { isRecord } from "../../shared/is-record"
 import type { WorkerCalls } from "../../shared/worker/calls"
 import { readingFilms } from "../calls/film-reader"
+import { MODEL_IDLE_MS } from "../hosts/host"
 import type { RendererCalls } from "./renderer-calls"
 
 type Order<Name extends keyof WorkerCalls> = Parameters<WorkerCalls[Name]>[0]
@@ -10,9 +11,6 @@ interface Rule<Name extends keyof WorkerCalls> {
   pooled?: boolean
   staysMs?: number
 }
-
-/** As long as other models stay ready for who goes on with them. */
-const MODEL_STAYS_MS = 5 * 60_000
 
 /** How the worker is asked. Where nothing stands, the call begins at once and may take as long as it needs. */
 const RULES: { [Name in keyof WorkerCalls]?: Rule<Name> } = {
@@ -32,7 +30,7 @@ const RULES: { [Name in keyof WorkerCalls]?: Rule<Name> } = {
   // On the processor, a large model takes long for a frame.
   segment: {
     timeoutMs: ({ preview, count }) => (preview ? 600_000 : 300_000 + 20_000 * count),
-    staysMs: MODEL_STAYS_MS,
+    staysMs: MODEL_IDLE_MS,
   },
   "segment:preview-image": { timeoutMs: 60_000 },
   "segment:sheet": { timeoutMs: 60_000 },

@@ -3,6 +3,9 @@ import { bridge } from "../../host/bridge"
 import { errText, notify } from "../ui/toast"
 import { createScreen, type TerminalScreen } from "./screen"
 
+/** What keys without a letter say to a shell. */
+const SAID: Record<string, string> = { Enter: "\r", Backspace: "\x7f" }
+
 /** A screen with a shell on it: one at a time, started when it is first needed. None starts while it is `isAway`. */
 export function createShell(projectId: string, isAway: () => boolean) {
   const place = document.createElement("div")
@@ -38,8 +41,7 @@ export function createShell(projectId: string, isAway: () => boolean) {
 
   function hearEarly({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
     if (ctrlKey || altKey || metaKey) return
-    if (key.length === 1) typedEarly += key
-    if (key === "Enter") typedEarly += "\r"
+    typedEarly += key.length === 1 ? key : (SAID[key] ?? "")
   }
 
   async function type(text: string): Promise<void> {

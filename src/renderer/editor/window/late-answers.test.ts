@@ -44,6 +44,8 @@ test("a film that was opened just now has sound to caption", async () => {
 test("the shell hears what is typed before it has started, and the film doesn't", async () => {
   await page.waitForFunction(() => __pelmorEditor.project()!.picture.duration() === 4)
   await click("aside[aria-label=Agent] [role=tab] ::-p-text(Terminal)")
+  await page.keyboard.type("x")
+  await pressKeys(page, "Backspace")
   await page.keyboard.type("echo $((6 * 7))-")
   await pressKeys(page, "Enter")
   await vi.waitFor(async () => expect(await page.$eval(".xterm-rows", ({ textContent }) => textContent)).toMatch(/42-/))
