@@ -5,6 +5,7 @@ import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { Sources } from "../../../main/library/sources"
 import { ffmpeg } from "../../../main/media/ffmpeg"
+import { makeMedia } from "../../../main/media/test-recipes"
 import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 declare global {
@@ -321,4 +322,28 @@ test("a window that opens with a film that can't be shown has all else", async (
   await page.reload()
   await page.waitForSelector("::-p-text(This composition did not compile.)")
   await page.waitForSelector('[aria-label="Timeline"] [data-part="bottom"]')
+})
+
+test("a window that opens again shows the frame that it was left on, also of a film that was replaced meanwhile", async () => {
+  const clip = (color: string) => ["-f", "lavfi", "-i", `color=red:d=2[a];color=${color}:d=2[b];[a][b]concat`]
+  const source = `export default () => (
+    <stage><scene width={320} height={240}><video id="clip" src="clip.mp4" /></scene></stage>
+  )`
+  const { page, file } = await editor.openFilm(source, { "clip.mp4": clip("blue") })
+  /** The strongest colour in the middle of the picture. */
+  const hue = () =>
+    page.evaluate(() => {
+      const canvas = document.querySelector("canvas")
+      const pixel = canvas?.getContext("2d")?.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data
+      return ["red", "green", "blue"].find((_, channel) => (pixel?.[channel] ?? 0) > 100)
+    })
+  await page.evaluate(() => __pelmorEditor.project()!.playback.setTime(3))
+  await expect.poll(hue).toBe("blue")
+  await page.reload()
+  await expect.poll(hue).toBe("blue")
+  const address = page.url()
+  await page.goto("about:blank")
+  await makeMedia(join(dirname(file), "assets/clip.mp4"), ...clip("lime"))
+  await page.goto(address)
+  await expect.poll(hue).toBe("green")
 })

@@ -2,6 +2,7 @@ import { createEffect, For, on, onCleanup, onMount, Show } from "solid-js"
 import { Dynamic, render } from "solid-js/web"
 import { offerBundledFonts } from "../../fonts/load"
 import { bridge } from "../../host/bridge"
+import { rememberFilms } from "../../host/media/live/open-video"
 import { currentProject } from "../commands/command"
 import { installBrowserKeys } from "../commands/keys/browser-keys"
 import { installGlobalKeys } from "../commands/keys/keymap"
@@ -53,7 +54,9 @@ export function startEditor(root: HTMLElement): void {
   addEventListener("pagehide", () => {
     forgetOpening()
     const open = project()
-    if (open) rememberPlayhead(open.id, open.playhead.time())
+    if (!open) return
+    rememberPlayhead(open.id, open.playhead.time())
+    rememberFilms(open.picture.mount()?.media.shownFilms() ?? [])
   })
 }
 

@@ -30,6 +30,7 @@ import { ExactVideos } from "./exact/exact-videos"
 import type { FilmFrame } from "./exact/film-frame"
 import { type ExactFrame, isFilm, prepareFrame } from "./exact/prepare"
 import { LiveMedia } from "./live/live-media"
+import type { FilmPlace } from "./live/open-video"
 import { Lotties } from "./lotties"
 import { isMaskFile, Masks } from "./masks"
 import { filesBelow } from "./named-files"
@@ -311,6 +312,11 @@ export class BrowserMedia implements MediaProvider, MountMedia {
 
   pauseAll(): void {
     this.#elements.pauseAll()
+  }
+
+  /** Where the films stand that the picture is made of. */
+  shownFilms(): FilmPlace[] {
+    return this.#elements.shown()
   }
 
   /** How many frames the video decoders have lost so far. */

@@ -15,6 +15,7 @@ import type { SourceFile } from "../sources"
 import { forebearsOf } from "./forebears"
 import { clipsWithin } from "./heard-clips"
 import { LiveVideo, type LiveVideoOwner, NEAR_SEEK_S } from "./live-video"
+import type { FilmPlace } from "./open-video"
 import { clipsAt, type ParkedClip, type PlayingClip } from "./playing-clips"
 
 export interface LiveMediaOwner {
@@ -170,6 +171,11 @@ export class LiveMedia {
     this.#reached.clear()
     if (this.#isHeard) this.owner.mix.stopScene()
     this.#isHeard = false
+  }
+
+  /** Where the videos stand that the last frame shows. */
+  shown(): FilmPlace[] {
+    return Array.from(this.#videos.values()).flatMap(({ drawnAt, place }) => (drawnAt >= this.#since ? place : []))
   }
 
   /** Frames that the decoders have lost so far. */

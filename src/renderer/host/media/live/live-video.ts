@@ -1,10 +1,10 @@
 // One video element, kept where its clip is. It plays by itself while the clip does; else it is sought frame by frame.
 
-import { LATE_FRAME_S } from "../../../../shared/time"
 import { hasCard } from "../../shaders/processor-grades"
 import type { Films } from "../exact/films"
 import type { SourceFile } from "../sources"
 import { KeepStep } from "./keep-step"
+import { type FilmPlace, openVideo, unload, whenLoaded, withinFrame } from "./open-video"
 import { ReadFilm } from "./read-film"
 
 /** A video of the last build stands in for one whose frame is at most this far away. */
@@ -107,6 +107,12 @@ export class LiveVideo {
     return hasFrame ? this.element : null
   }
 
+  /** Where what it shows is found again. */
+  get place(): FilmPlace {
+    const { abs: path, stamp } = this.#file
+    return { path, stamp, time: this.#time + this.#clockStart }
+  }
+
   /** How many seconds of the film the picture is behind the one that was asked for. */
   get late(): number {
     if (this.#read?.picture) return this.#read.late
@@ -153,10 +159,10 @@ export class LiveVideo {
 
   #seek(time: number): void {
     // The element stops at the film's end, and would be sought beyond it for ever.
-    const target = Math.min(time + LATE_FRAME_S, this.element.duration || Infinity)
+    const target = Math.min(withinFrame(time), this.element.duration || Infinity)
     if (this.#seeking !== undefined) {
       // One after the other: a seek that is cut off by the next never shows anything.
-      this.#wanted = target === this.#seeking ? undefined : target
+      this.#wanted = target === this.#seeking ? undefined : time
       return
     }
     const { element } = this
@@ -179,18 +185,7 @@ export class LiveVideo {
   }
 
   #open(url: string, time = 0): HTMLVideoElement {
-    const element = document.createElement("video")
-    // Without it the picture could not be read, and the mix would hear silence.
-    element.crossOrigin = "anonymous"
-    element.preload = "auto"
-    element.playsInline = true
-    element.muted = true
-    // To keep the pitch takes sound ahead of its time: each change of speed would hold up the picture.
-    element.preservesPitch = false
-    element.src = url
-    const start = time + this.#clockStart
-    if (start > 0) element.currentTime = start + LATE_FRAME_S
-    element.addEventListener("loadeddata", () => this.owner.onFrame())
+    const element = openVideo(url, time + this.#clockStart)
     const readInstead = (isShown: boolean) => {
       if (element !== this.element) return
       this.#isShown = isShown
@@ -207,20 +202,22 @@ export class LiveVideo {
     element.addEventListener("error", () => readInstead(false))
     // One whose pictures alone it can't decode plays as if it had none, and some it shows in a way of its own.
     const shows = () => element.videoWidth > 0 && !this.#file.info.playsOtherwise
-    element.addEventListener("loadedmetadata", () => shows() || readInstead(false))
+    whenLoaded(element, "loadedmetadata", () => shows() || readInstead(false))
     const readWithoutCard = async () => {
       const film = await this.owner.films.open(this.#file)
       if (film && !(await hasCard())) readInstead(true)
     }
-    // At once, it would hold up the element's first picture.
-    const begin = () => requestIdleCallback(readWithoutCard, { timeout: READS_WITHIN_MS })
-    element.addEventListener("loadeddata", begin, { once: true })
+    whenLoaded(element, "loadeddata", () => {
+      this.owner.onFrame()
+      // At once, it would hold up the element's first picture.
+      requestIdleCallback(readWithoutCard, { timeout: READS_WITHIN_MS })
+    })
     element.addEventListener("seeked", () => {
       if (element !== this.element) return
       const wanted = this.#wanted
       this.#landed()
       this.#wanted = undefined
-      if (wanted !== undefined) this.#seek(wanted - LATE_FRAME_S)
+      if (wanted !== undefined) this.#seek(wanted)
       this.owner.onFrame()
     })
     return element
@@ -241,13 +238,6 @@ export class LiveVideo {
     this.owner.onUnload(element)
     unload(element)
   }
-}
-
-/** Makes an element let go of its file and decoder. */
-export function unload(element: HTMLMediaElement): void {
-  element.pause()
-  element.removeAttribute("src")
-  element.load()
 }
 
 function copyOf(video: HTMLVideoElement): OffscreenCanvas {
