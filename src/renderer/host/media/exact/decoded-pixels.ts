@@ -46,6 +46,10 @@ export class DecodedPixels {
    * the rows are as wide as whole steps of the pass.
    */
   async readPlanes(frame: VideoFrame, isHalf: boolean, planes: Uint8Array): Promise<void> {
+    if (!isHalf && isReadable(frame) && hasEncoderColours(frame)) {
+      await frame.copyTo(planes, { layout: planesOf(frame.visibleRect!) })
+      return
+    }
     const { width, height, upper, behind, makeRows } = await this.#open(frame, isHalf, true)
     const { memory } = this.#pass
     this.#planar ??= openPlanarPass(memory)
@@ -111,9 +115,25 @@ export class DecodedPixels {
   }
 }
 
+/** Drawing such a frame would change nothing that a screen shows. */
+const hasEncoderColours = ({ colorSpace: { matrix, fullRange } }: VideoFrame) =>
+  !fullRange && sharesOf(matrix) === SHARES.bt709
+
+/** One plane behind the other, without gaps. */
+function planesOf({ width, height }: DOMRectReadOnly): PlaneLayout[] {
+  const [size, stride] = [width * height, width / 2]
+  return [
+    { offset: 0, stride: width },
+    { offset: size, stride },
+    { offset: (size * 5) / 4, stride },
+  ]
+}
+
+const sharesOf = (matrix: string | null) => SHARES[matrix ?? ""] ?? SHARES.bt709!
+
 /** What black is, and the factors of the pass: that of brightness in 16,384ths, those of colours in 8,192ths. */
 function factorsOf({ matrix, fullRange }: VideoColorSpace): number[] {
-  const [ofRed, ofBlue] = SHARES[matrix ?? ""] ?? SHARES.bt709!
+  const [ofRed, ofBlue] = sharesOf(matrix)
   const ofGreen = 1 - ofRed - ofBlue
   const [black, light, colour] = fullRange ? [0, 1, 1] : [16, 255 / 219, 255 / 224]
   const [red, blue] = [colour * (2 - 2 * ofRed), colour * (2 - 2 * ofBlue)]
