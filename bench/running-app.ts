@@ -45,7 +45,9 @@ export async function startApp(...args: string[]): Promise<RunningApp> {
 
 /** Starts it on folders that stay. `connect` waits until it answers. */
 export function launchApp({ home, profile, port }: Place, own?: string[]) {
-  const env = { ...process.env, HOME: home, PELMOR_USER_DATA: profile, PELMOR_MCP_PORT: `${port}` }
+  // Node.js reads the certificates that a developer's shell may name before all else, for 30 ms. A desktop names none.
+  const { NODE_EXTRA_CA_CERTS: _, ...shell } = process.env
+  const env = { ...shell, HOME: home, PELMOR_USER_DATA: profile, PELMOR_MCP_PORT: `${port}` }
   const { cmd, args } = appCommand(resolve("dist"), own)
   const app = spawn(cmd, args, { env, stdio: "ignore" })
   const url = `http://127.0.0.1:${port}/mcp`
