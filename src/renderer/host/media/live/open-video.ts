@@ -34,7 +34,8 @@ export function openRemembered(): void {
   localStorage.removeItem(LAST)
   for (const { path, stamp, time } of JSON.parse(kept) as FilmPlace[]) {
     const url = mediaUrl(path, stamp)
-    ahead.set(url, createVideo(url, time))
+    // Of several places in one film the first is drawn first.
+    if (!ahead.has(url)) ahead.set(url, createVideo(url, time))
   }
   setTimeout(() => {
     for (const element of ahead.values()) unload(element)
