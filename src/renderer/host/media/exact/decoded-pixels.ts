@@ -47,7 +47,7 @@ export class DecodedPixels {
    */
   async readPlanes(frame: VideoFrame, isHalf: boolean, planes: Uint8Array): Promise<void> {
     if (!isHalf && isReadable(frame) && hasEncoderColours(frame)) {
-      await frame.copyTo(planes, { layout: planesOf(frame.visibleRect!) })
+      await frame.copyTo(planes)
       return
     }
     const { width, height, upper, behind, makeRows } = await this.#open(frame, isHalf, true)
@@ -118,16 +118,6 @@ export class DecodedPixels {
 /** Drawing such a frame would change nothing that a screen shows. */
 const hasEncoderColours = ({ colorSpace: { matrix, fullRange } }: VideoFrame) =>
   !fullRange && sharesOf(matrix) === SHARES.bt709
-
-/** One plane behind the other, without gaps. */
-function planesOf({ width, height }: DOMRectReadOnly): PlaneLayout[] {
-  const [size, stride] = [width * height, width / 2]
-  return [
-    { offset: 0, stride: width },
-    { offset: size, stride },
-    { offset: (size * 5) / 4, stride },
-  ]
-}
 
 const sharesOf = (matrix: string | null) => SHARES[matrix ?? ""] ?? SHARES.bt709!
 
