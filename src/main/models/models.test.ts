@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { beforeEach, expect, test, vi } from "vitest"
+import { beforeEach, expect, test } from "vitest"
 import { DownloadRate } from "./download-rate"
 import { CAMPPLUS, PARAKEET, publish, SILERO_VAD, WAV2VEC2 } from "./manifests"
 import { type InstallProgress, Models } from "./models"
@@ -34,7 +34,8 @@ test("downloads wait for each other, and a canceled one leaves the next alone an
   expect(models.install([PARAKEET])).toBe(captions)
   const languages = models.install([SILERO_VAD, CAMPPLUS])
   expect([models.isQueued([CAMPPLUS]), models.isQueued([PARAKEET])]).toEqual([true, false])
-  await vi.waitFor(() => expect(told.some((progress) => progress && progress.received > 0)).toBe(true))
+  // At once: small files are all there a moment later.
+  await new Promise<void>((begun) => models.on("install", (progress) => progress && progress.received > 0 && begun()))
   models.cancelInstall([PARAKEET])
   await expect(captions).rejects.toMatchObject({ code: "canceled" })
   await languages
