@@ -10,7 +10,6 @@ import { exactRate } from "../../shared/frame-rate"
 import { workArea } from "../../shared/work-area"
 import type { FilmOrder } from "../../shared/worker/films"
 import { BrowserMedia } from "../host/media/browser-media"
-import type { FilmFrame } from "../host/media/exact/film-frame"
 import type { ExactFrame } from "../host/media/exact/prepare"
 import { freshMount, type Mount, type MountOptions, type OpenMedia } from "../host/mount"
 import { filmAlone } from "./film-alone"
@@ -88,7 +87,7 @@ async function settleFrame(
   time: number,
   following?: number,
   findAlone?: () => ExactFrame["alone"],
-): Promise<FilmFrame | undefined> {
+): Promise<Uint8Array | undefined> {
   const { media } = mount
   const next = ahead.get(mount)
   ahead.delete(mount)
@@ -109,7 +108,7 @@ async function settleFrame(
   requireSynced(scene, mount.spans())
   const alone = findAlone?.()
   await media.prepare(scene, time, mount.spans(), alone)
-  return alone && media.film(alone.clip)
+  return alone && media.planes(alone.clip)
 }
 
 /** Where the scene lands in a picture, and what is behind it; without a backdrop the picture is cleared. */
@@ -122,8 +121,8 @@ export interface Placing {
 
 /**
  * Draws the scene at that second, whatever the picture held before. The project computes the one of the `following` frame
- * meanwhile. Where the picture would be nothing but a film's frame, that one may be the answer instead of a drawing. It is
- * good until the next call.
+ * meanwhile. Where the picture would be nothing but a film's frame, that one may be the answer instead of a drawing, in the
+ * form that encoders take. It is good until the next call.
  */
 export async function drawExactly(
   picture: CanvasRenderingContext2D,
@@ -133,12 +132,12 @@ export async function drawExactly(
   placing: Placing,
   following?: number,
   mayBeFilm = false,
-): Promise<FilmFrame | undefined> {
+): Promise<Uint8Array | undefined> {
   mount.host.setResolution(placing.scale)
   mount.media.exportScale = placing.scale
   const findAlone = mayBeFilm ? () => aloneIn(picture, mount, scene, time, placing) : undefined
-  const film = await settleFrame(mount, scene, time, following, findAlone)
-  if (!film) {
+  const planes = await settleFrame(mount, scene, time, following, findAlone)
+  if (!planes) {
     draw(picture, mount, scene, time, placing)
     if (mount.hasSizedSurfaces) {
       // Only the draw could tell how large they are, and the project has yet to draw into them at that size.
@@ -149,7 +148,7 @@ export async function drawExactly(
   }
   mount.followAgain()
   if (following !== undefined && !ahead.has(mount)) syncAhead(mount, following)
-  return film
+  return planes
 }
 
 function aloneIn(

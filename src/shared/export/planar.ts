@@ -22,8 +22,8 @@ export class PlanarFrames {
   readonly #planes: readonly { at: number; bytes: number }[]
 
   constructor(
-    private readonly width: number,
-    private readonly height: number,
+    readonly width: number,
+    readonly height: number,
   ) {
     const size = width * height
     const light = 4 * size + MARGIN

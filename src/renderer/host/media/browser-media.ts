@@ -27,7 +27,6 @@ import { shadersSettled } from "../shaders/shader-runner"
 import { previewMix } from "../sound/preview-mix"
 import { damageOf } from "./damage"
 import { ExactVideos } from "./exact/exact-videos"
-import type { FilmFrame } from "./exact/film-frame"
 import { type ExactFrame, isFilm, prepareFrame } from "./exact/prepare"
 import { LiveMedia } from "./live/live-media"
 import type { FilmPlace } from "./live/open-video"
@@ -239,8 +238,8 @@ export class BrowserMedia implements MediaProvider, MountMedia {
   }
 
   /**
-   * Loads all that the scene draws at that second, and waits for it. Of a clip that is `alone` in its picture there may be a
-   * `film` instead.
+   * Loads all that the scene draws at that second, and waits for it. Of a clip that is `alone` in its picture there may be
+   * `planes` instead.
    */
   async prepare(scene: SceneNode, time: number, spans: Spans, alone?: ExactFrame["alone"]): Promise<void> {
     const parts = {
@@ -263,9 +262,9 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     await prepareFrame(parts, { scene, time, spans, fps, scale: this.exportScale, alone })
   }
 
-  /** The clip's frame as its film holds it. It is good until the next frame is prepared. */
-  film({ uid }: SceneNode): FilmFrame | undefined {
-    return this.#videos.film(uid)
+  /** The clip's frame as encoders take it. It is good until the next frame is prepared. */
+  planes({ uid }: SceneNode): Uint8Array | undefined {
+    return this.#videos.planes(uid)
   }
 
   /** Reads files again that were replaced, and gives the `src`s that name them. */

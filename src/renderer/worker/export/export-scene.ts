@@ -11,7 +11,6 @@ import { Failure } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import { frameTime } from "../../../shared/time"
 import { bridge } from "../../host/bridge"
-import type { FilmFrame } from "../../host/media/exact/film-frame"
 import { drawExactly, type ExactMount, rateOf, settleCaptions, withMount } from "../exact-frame"
 import { audioPlan } from "../plan/audio-plan"
 import { offlineMedia } from "../plan/offline-media"
@@ -55,11 +54,7 @@ async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSi
     // Why it can't start stands on the job, unless it was canceled meanwhile.
     signal.throwIfAborted()
     if (!ok) throw new Error("The export could not start")
-    if (reader) {
-      const send = senderOf(reader, pixels, order.jobId)
-      const drawing = { pictures: reader.pictures, mayBeFilm: pixels === "yuv420p" }
-      await drawFrames(mount, scene, window[0], plan, drawing, send, signal)
-    }
+    if (reader) await drawFrames(mount, scene, window[0], plan, { reader, pixels, jobId: order.jobId }, signal)
     isWhole = true
   } finally {
     reader?.close(isWhole)
@@ -104,16 +99,10 @@ function planExport(mount: ExactMount, scene: SceneNode, window: Window, order: 
   }
 }
 
-type Send = (picture: CanvasRenderingContext2D | FilmFrame, index: number) => Promise<FrameReply>
-
-function senderOf(reader: PictureReader, pixels: PixelFormat, jobId: string): Send {
-  return async (picture, index) => {
-    const bytes = await reader.read(picture, pixels)
-    const reply = bridge.invoke("export:frame", jobId, bytes, index)
-    // The call has copied them.
-    reader.reuse(bytes)
-    return reply
-  }
+interface Sender {
+  reader: PictureReader
+  pixels: PixelFormat
+  jobId: string
 }
 
 /** Draws each frame while the main process still writes the ones before it. */
@@ -122,22 +111,38 @@ async function drawFrames(
   scene: SceneNode,
   start: number,
   { width, height, fps, frames, alpha }: ExportPlan,
-  { pictures, mayBeFilm }: { pictures: PictureReader["pictures"]; mayBeFilm: boolean },
-  send: Send,
+  { reader, pixels, jobId }: Sender,
   signal: AbortSignal,
 ): Promise<void> {
   const frame = frameSize(scene)
   const place = placement(frame.width, frame.height, width, height)
   mount.host.setDelta(1 / fps)
+  const { pictures } = reader
   const inFlight = new FrameWindow(pictures.length)
+  // The call copies them.
+  const send = (bytes: Uint8Array, index: number) => bridge.invoke("export:frame", jobId, bytes, index)
+  const sendRead = async (reading: Promise<Uint8Array>, index: number): Promise<FrameReply> => {
+    const bytes = await reading
+    const reply = send(bytes, index)
+    reader.reuse(bytes)
+    return reply
+  }
+  let reading: Promise<Uint8Array> | undefined
   for (let i = 0; i < frames; i++) {
     signal.throwIfAborted()
     const time = frameTime(start, i, fps)
     const picture = pictures[i % pictures.length]!
     const following = i + 1 < frames ? frameTime(start, i + 1, fps) : undefined
     const placing = { ...place, backdrop: alpha ? undefined : "#000" }
-    const film = await drawExactly(picture, mount, scene, time, placing, following, mayBeFilm)
-    await inFlight.push(send(film ?? picture, i))
+    const planes = await drawExactly(picture, mount, scene, time, placing, following, pixels === "yuv420p")
+    if (planes) {
+      // The pictures before them go first, and the next frame takes their memory.
+      await reading?.catch(() => {})
+      await inFlight.push(send(planes, i))
+    } else {
+      reading = reader.read(picture, pixels)
+      await inFlight.push(sendRead(reading, i))
+    }
   }
   await inFlight.drain()
 }

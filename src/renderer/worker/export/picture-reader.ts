@@ -1,7 +1,6 @@
 import { framesInFlight } from "../../../shared/export/frame-window"
 import type { ExportPlan } from "../../../shared/export/plan"
 import type { PixelFormat } from "../../../shared/export/planar"
-import type { FilmFrame } from "../../host/media/exact/film-frame"
 import { Resting } from "../../host/resting"
 import { newPicture } from "../picture"
 import type { DrawnFrame, ReadFrame } from "./frame-worker"
@@ -14,7 +13,7 @@ export interface PictureReader {
    * The picture from top to bottom, in the form that the encoder wants. It may be drawn on again once its bytes are there:
    * earlier, the browser would have to copy it first.
    */
-  read(picture: CanvasRenderingContext2D | FilmFrame, format: PixelFormat): Promise<Uint8Array>
+  read(picture: CanvasRenderingContext2D, format: PixelFormat): Promise<Uint8Array>
   /** Takes back what was read, for later frames. */
   reuse(bytes: Uint8Array): void
   /** After a whole export it may serve another one. */
@@ -58,17 +57,12 @@ class OpaqueReader implements PictureReader {
     this.read(this.pictures[0]!, "yuv420p").catch(() => {})
   }
 
-  read(picture: CanvasRenderingContext2D | FilmFrame, format: PixelFormat): Promise<Uint8Array> {
+  read({ canvas }: CanvasRenderingContext2D, format: PixelFormat): Promise<Uint8Array> {
     if (format !== this.#format) this.#spare = []
     this.#format = format
-    const shown =
-      "frame" in picture
-        ? { ...picture, frame: picture.frame.clone() }
-        : { frame: new VideoFrame(picture.canvas, { timestamp: 0 }) }
-    const { frame } = shown
+    const frame = new VideoFrame(canvas, { timestamp: 0 })
     const spare = this.#spare.pop() as DrawnFrame["spare"]
-    const order: DrawnFrame = { ...shown, format, spare }
-    this.#thread.postMessage(order, spare ? [frame, spare.buffer] : [frame])
+    this.#thread.postMessage({ frame, format, spare } satisfies DrawnFrame, spare ? [frame, spare.buffer] : [frame])
     return new Promise((resolve, fail) => this.#waiting.push({ resolve, fail }))
   }
 
@@ -97,9 +91,7 @@ class SeeThroughReader implements PictureReader {
     this.pictures = newPictures(width, height)
   }
 
-  async read(picture: CanvasRenderingContext2D | FilmFrame): Promise<Uint8Array> {
-    // Films' frames are for encoders that take no opacity.
-    if ("frame" in picture) throw new Error("A film's frame has no opacity.")
+  async read(picture: CanvasRenderingContext2D): Promise<Uint8Array> {
     const { width, height } = picture.canvas
     return new Uint8Array(picture.getImageData(0, 0, width, height).data.buffer)
   }

@@ -2,7 +2,6 @@ import type { Size } from "../../../../runtime/draw/box"
 import type { Props } from "../../../../runtime/scene/node"
 import type { GradedFilm } from "../../shaders/processor-grades"
 import type { SourceFile } from "../sources"
-import type { FilmFrame } from "./film-frame"
 import type { Films } from "./films"
 import { type Frame, type FrameRequest, LAST_ANSWER, type PageState } from "./frame-readers"
 import { FrameSource, showPixels } from "./frame-source"
@@ -51,9 +50,9 @@ export class ClipFrames implements GradedFilm {
     return this.#picture
   }
 
-  /** What was last read, where it was asked for `alone` and is a film's own frame. It is good until the next call of `read`. */
-  get film(): FilmFrame | undefined {
-    return this.#shown?.frame.film
+  /** What was last read, where it was asked for `alone`. It is good until the next call of `read`. */
+  get planes(): Uint8Array | undefined {
+    return this.#shown?.frame.planes
   }
 
   /** Whether this is the picture of what was last read. */
@@ -73,13 +72,11 @@ export class ClipFrames implements GradedFilm {
   /** Has the frame ready. One call has to end before the next. */
   async read(request: FrameRequest): Promise<void> {
     if (this.#shown && isSame(this.#shown.request, request)) return
-    const before = this.#coming
-    const [next, ...later] = before
+    const [next, ...later] = this.#coming
     this.#coming = []
     const isNext = next !== undefined && isSame(next.request, request)
     const frame = isNext ? next.frame : this.#ask(request, this.#shown?.frame.name)
     const coming = isNext ? later : []
-    if (!isNext) for (const { frame } of before) frame.then(({ film }) => film?.frame.close()).catch(() => {})
     // One that changes from frame to frame can't be known ahead.
     const isSteady = !this.#shown || this.#shown.request.grade === request.grade
     while (request.fps && coming.length < (isNext ? AHEAD : FIRST_AHEAD)) {
@@ -111,17 +108,15 @@ export class ClipFrames implements GradedFilm {
 
   close(): void {
     const frames = [this.#shown?.frame, ...this.#coming.map(({ made }) => made)]
-    for (const frame of frames) frame?.film?.frame.close()
     this.#source.close([...this.#spares, ...frames.flatMap(memoryOf)])
   }
 
   #show(request: FrameRequest, frame: Frame): void {
     const before = this.#shown?.frame
-    if (!frame.pixels && !frame.film) {
+    if (!frame.pixels && !frame.planes) {
       this.#shown = { request, frame: before! }
       return
     }
-    before?.film?.frame.close()
     this.#shown = { request, frame }
     this.#isOnPicture = false
     this.#spares = memoryOf(before)
@@ -134,7 +129,8 @@ export class ClipFrames implements GradedFilm {
   }
 }
 
-const memoryOf = (frame: Frame | undefined) => [frame?.pixels, frame?.graded].flatMap((made) => made?.data ?? [])
+const memoryOf = ({ pixels, graded, planes }: Partial<Frame> = {}) =>
+  [pixels?.data, graded?.data, planes && new Int32Array(planes.buffer)].filter((memory) => memory !== undefined)
 
 /** The same picture, before any grade. Times are sums of fractions and rarely meet exactly. */
 function isSame(a: FrameRequest, b: FrameRequest): boolean {

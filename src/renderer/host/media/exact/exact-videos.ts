@@ -2,7 +2,6 @@ import type { Size } from "../../../../runtime/draw/box"
 import type { Props } from "../../../../runtime/scene/node"
 import type { SourceFile } from "../sources"
 import { ClipFrames } from "./clip-frames"
-import type { FilmFrame } from "./film-frame"
 import { Films } from "./films"
 import type { FrameRequest } from "./frame-readers"
 
@@ -43,9 +42,9 @@ export class ExactVideos {
     return this.#clips.get(uid)?.frames.picture ?? null
   }
 
-  /** The clip's frame as its film holds it, where it was asked for alone. */
-  film(uid: number): FilmFrame | undefined {
-    return this.#clips.get(uid)?.frames.film
+  /** The clip's frame as encoders take it, where it was asked for alone. */
+  planes(uid: number): Uint8Array | undefined {
+    return this.#clips.get(uid)?.frames.planes
   }
 
   /** The clip's frame behind that grade, where it is known already and of that size. */

@@ -18,8 +18,7 @@ export class FilmThread {
     this.#worker.onmessage = ({ data }: MessageEvent<FilmAnswer>) => {
       const asked = this.#waiting.shift()
       if ("error" in data) asked?.fail(new Error(data.error))
-      else if (asked) asked.resolve(data)
-      else data.film?.frame.close()
+      else asked?.resolve(data)
     }
     this.#worker.onerror = ({ message }) => {
       this.#isBroken = true

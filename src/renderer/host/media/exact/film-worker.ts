@@ -1,6 +1,7 @@
 // Decodes a film for a page that draws it. In a worker of its own, a frame is made ready while the page draws another.
 
 import { DecodedPixels, isReadable } from "./decoded-pixels"
+import { EncoderPlanes } from "./encoder-planes"
 import type { Film } from "./film"
 import { bytesFrom } from "./film-data"
 import { FilmDecoder } from "./film-decoder"
@@ -28,6 +29,7 @@ let last: string | undefined
 
 const memory = new PixelMemory()
 const decoded = new DecodedPixels()
+const planes = new EncoderPlanes(decoded, memory)
 
 let read = Promise.resolve()
 let answered = Promise.resolve()
@@ -56,7 +58,7 @@ function answer(order: FrameOrder): void {
   answered = answered.then(async () => {
     const answer = await graded.catch((error: Error): FilmAnswer => ({ error: error.message }))
     const made: Partial<Frame> = "name" in answer ? answer : {}
-    const handed = [made.pixels?.data.buffer, made.graded?.data.buffer, made.film?.frame]
+    const handed = [made.pixels?.data.buffer, made.graded?.data.buffer, made.planes?.buffer]
     postMessage(answer, { transfer: handed.filter((each) => each !== undefined) })
   })
 }
@@ -71,7 +73,7 @@ async function readFrame({ time, halvings, shown, alone }: FrameOrder): Promise<
   const isShown = name === (shown === LAST_ANSWER ? last : shown)
   last = name
   if (isShown) return { name }
-  if (isWanted) return { name, film: { ...whole, frame: frame.clone() } }
+  if (isWanted) return { name, planes: await planes.of(whole) }
   return { name, pixels: await pictureOf(whole, decoded, memory), isOpaque: true }
 }
 

@@ -6,7 +6,6 @@ import { Failure } from "../../../../shared/failure"
 import { bridge } from "../../bridge"
 import type { SourceFile } from "../sources"
 import type { Film } from "./film"
-import type { FilmFrame } from "./film-frame"
 import type { FilmThread } from "./film-thread"
 import type { Pixels } from "./pixels"
 
@@ -19,7 +18,7 @@ export interface FrameRequest {
   halvings: number
   /** The values of the `<colorGrade>` that it goes through first, as JSON, where the processor does that. */
   grade?: string
-  /** Nothing else is in the picture that it is read for. If it has this size it need not be turned into pixels. */
+  /** Nothing else is in the picture that it is read for. If it has this size it need not be drawn. */
   alone?: Size
 }
 
@@ -28,8 +27,8 @@ export interface Frame {
   name: string
   pixels?: Pixels
   isOpaque?: boolean
-  /** In place of the pixels, for a picture that it is `alone` in. */
-  film?: FilmFrame
+  /** In place of the pixels, for a picture that it is `alone` in: that picture as encoders take it. */
+  planes?: Uint8Array<ArrayBuffer>
   graded?: { grade: string; data: Pixels["data"] }
 }
 
