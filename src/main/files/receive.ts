@@ -1,6 +1,8 @@
 import { createHash } from "node:crypto"
 import { createReadStream } from "node:fs"
 import { open } from "node:fs/promises"
+import { Readable } from "node:stream"
+import type { ReadableStream as WebStream } from "node:stream/web"
 import { reasonOf } from "../../shared/plain-words"
 import { about } from "./disk-errors"
 
@@ -20,23 +22,28 @@ interface Receiving {
  * whoever knows what it should be.
  */
 export async function receive(
-  body: AsyncIterable<Uint8Array>,
+  body: ReadableStream<Uint8Array>,
   path: string,
   { most = Number.POSITIVE_INFINITY, algorithm = "sha256", goesOn = false, onBytes, signal }: Receiving = {},
 ): Promise<{ bytes: number; sum: string }> {
+  // Held from the start, as Node.js hangs up on an answer that waits unread. Nor does one that has arrived whole always
+  // hear of the signal.
+  const pieces = Readable.fromWeb(body as WebStream, { signal })
+  // Thrown where they are read.
+  pieces.on("error", () => {})
   const hash = createHash(algorithm)
   let bytes = 0
   const count = (piece: Uint8Array) => {
     hash.update(piece)
     bytes += piece.length
   }
-  if (goesOn) {
-    for await (const piece of createReadStream(path, { signal })) count(piece)
-    onBytes?.(bytes)
-  }
-  const file = await open(path, goesOn ? "a" : "w")
   try {
-    for await (const piece of body) {
+    if (goesOn) {
+      for await (const piece of createReadStream(path, { signal })) count(piece)
+      onBytes?.(bytes)
+    }
+    await using file = await open(path, goesOn ? "a" : "w")
+    for await (const piece of pieces) {
       await file.appendFile(piece)
       count(piece)
       // Leaving the loop hangs up.
@@ -46,9 +53,10 @@ export async function receive(
     // It is moved into place next, and a power cut must not leave it there without its bytes.
     await file.sync()
   } catch (error) {
+    signal?.throwIfAborted()
     throw about(path, error)
   } finally {
-    await file.close()
+    pieces.destroy()
   }
   return { bytes, sum: hash.digest("hex") }
 }

@@ -1,9 +1,10 @@
-import { open, rename, rm } from "node:fs/promises"
+import { rename, rm } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { Failure, invalidInput } from "../../shared/failure"
 import { reasonOf } from "../../shared/plain-words"
 import { exists, makeFolder } from "../files/paths"
+import { receive } from "../files/receive"
 import { removeStaleTemps, tempPath } from "../files/write-file"
 import { log } from "../log/log"
 import { probe } from "../media/probe"
@@ -201,13 +202,8 @@ export class Openverse {
       await reply.body?.cancel()
       throw new Failure("unavailable", `The file is no longer available (HTTP ${reply.status}). Pick another result.`)
     }
-    await using file = await open(path, "wx")
-    let received = 0
-    for await (const chunk of reply.body) {
-      received += chunk.length
-      if (received > MAX_BYTES) throw new Failure("unsupported", "The file is over 300 MB. Pick another result.")
-      await file.appendFile(chunk)
-    }
+    const { bytes } = await receive(reply.body, path, { most: MAX_BYTES, signal: until })
+    if (bytes > MAX_BYTES) throw new Failure("unsupported", "The file is over 300 MB. Pick another result.")
   }
 }
 

@@ -43,13 +43,14 @@ async function download(
   file: string,
   onPercent: (percent: number) => void,
 ): Promise<void> {
-  const reply = await fetch(url, { signal: AbortSignal.timeout(DOWNLOADED_WITHIN_MS) }).catch(broke)
+  const signal = AbortSignal.timeout(DOWNLOADED_WITHIN_MS)
+  const reply = await fetch(url, { signal }).catch(broke)
   if (!reply.ok || !reply.body) {
     await reply.body?.cancel()
     throw new Failure("network", `the ${name} package answered ${reply.status}`)
   }
   const onBytes = (received: number) => onPercent(Math.floor((received / size) * 100))
-  const { bytes, sum } = await receive(reply.body, file, { most: size, onBytes }).catch(broke)
+  const { bytes, sum } = await receive(reply.body, file, { most: size, onBytes, signal }).catch(broke)
   if (bytes > size) throw refused(`The ${name} package is larger than the library says.`)
   if (bytes !== size) throw refused(`The ${name} package is ${bytes} bytes; the library says ${size}.`)
   if (sum !== sha256) throw refused(`The ${name} package failed its checksum. Try again later.`)

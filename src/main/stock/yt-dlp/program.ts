@@ -98,9 +98,9 @@ export class Program {
       .map((line) => line.trim().split(/\s+/))
       .findLast(([digest = "", name]) => name === asset && /^[0-9a-f]{64}$/i.test(digest))?.[0]
     if (!expected) throw new Error(`no checksum for ${asset} in ${tag}`)
-    const { body } = await this.#file(tag, asset)
     const program = tempPath(join(this.#uses.folder, asset))
     await makeFolder(this.#uses.folder)
+    const { body } = await this.#file(tag, asset)
     try {
       const { sum } = await receive(body!, program)
       if (sum !== expected.toLowerCase()) throw new Error(`checksum mismatch for ${asset}`)
