@@ -2,6 +2,7 @@ import { z } from "zod"
 import { Failure, invalidInput } from "../../shared/failure"
 import type { SourceSwitch } from "../../shared/research/method"
 import { type Tool, tool } from "../calls/tool"
+import { timeLimit } from "../hosts/time-limit"
 import type { Research } from "./research"
 import { searchHackerNews } from "./sources/hacker-news"
 import { REDDIT_TIMES, redditTime } from "./sources/reddit"
@@ -118,7 +119,7 @@ export const researchTools = ({ research, researchSources: sources }: Uses): Too
 
 /** Ends the work after some time, and tells that from an agent that gave it up. */
 async function within<T>(ms: number, signal: AbortSignal, work: (bounded: AbortSignal) => Promise<T>): Promise<T> {
-  const limit = AbortSignal.timeout(ms)
+  const limit = timeLimit(ms)
   try {
     return await work(AbortSignal.any([signal, limit]))
   } catch (error) {

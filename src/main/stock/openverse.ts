@@ -6,6 +6,7 @@ import { reasonOf } from "../../shared/plain-words"
 import { exists, makeFolder } from "../files/paths"
 import { receive } from "../files/receive"
 import { removeStaleTemps, tempPath } from "../files/write-file"
+import { timeLimit } from "../hosts/time-limit"
 import { log } from "../log/log"
 import { probe } from "../media/probe"
 import { CommonsRefusal, searchCommonsVideo } from "./commons"
@@ -195,7 +196,7 @@ export class Openverse {
   }
 
   async #fetchInto(path: string, { url, kind }: StockItem, signal?: AbortSignal): Promise<void> {
-    const limit = AbortSignal.timeout(DOWNLOAD_MS[kind])
+    const limit = timeLimit(DOWNLOAD_MS[kind])
     const until = signal ? AbortSignal.any([signal, limit]) : limit
     const reply = await this.#uses.fetch(url, { headers: { "User-Agent": this.#uses.userAgent }, signal: until })
     if (!reply.ok || !reply.body) {

@@ -9,6 +9,7 @@ import type { ExportHost } from "../../export/export-scene"
 import { renderScene } from "../../export/tools/render-scene"
 import { harnessLabel } from "../../harness/harnesses"
 import type { HarnessRegistry } from "../../harness/registry"
+import { timeLimit } from "../../hosts/time-limit"
 import type { LinkedMedia } from "../../library/links/linked-media"
 import { requireProject } from "../../projects/known-project"
 import type { Projects } from "../../projects/projects"
@@ -139,7 +140,7 @@ export class ProjectReviews {
   }
 
   async #render(projectId: string, sceneId: string, path: string, signal: AbortSignal): Promise<string> {
-    const limit = AbortSignal.timeout(RENDER_MAX_MS)
+    const limit = timeLimit(RENDER_MAX_MS)
     const config = { video: { resolution: RENDER_LINES } }
     // Missing media shows as a slate, which the reviewer then reports.
     const request = { projectId, sceneId, path, config, scratch: true, allowOffline: true }

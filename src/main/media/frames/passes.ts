@@ -1,3 +1,4 @@
+import { timeLimit } from "../../hosts/time-limit"
 import { ffmpegFailure, outputAddress, streamOutputs } from "../ffmpeg"
 import { framesAt, HOLD_LAST_FRAME, pictureAt } from "./picture-input"
 
@@ -76,7 +77,7 @@ export async function readPasses<P extends Pass>(
     let taken = 0
     return eachPng((png) => take(pass, pass.times[taken++]!, png))
   })
-  const late = AbortSignal.timeout(TIMEOUT_MS)
+  const late = timeLimit(TIMEOUT_MS)
   const { code, stderr } = await streamOutputs(args, reads, signal ? AbortSignal.any([signal, late]) : late)
   if (code !== 0) throw ffmpegFailure(stderr, code, 3)
 }

@@ -1,4 +1,5 @@
 import { open } from "node:fs/promises"
+import { timeLimit } from "../../hosts/time-limit"
 import { apiMessage, failure } from "./errors"
 import { Patience, UploadError, type Waits } from "./patience"
 
@@ -118,9 +119,7 @@ async function request(
   token: string | undefined,
 ): Promise<{ status: number; body: string; range: string | null }> {
   const end = start + (chunk?.length ?? 0)
-  const limit = AbortSignal.timeout(
-    chunk ? IDLE_MS + Math.ceil((1000 * chunk.length) / SLOWEST_BYTES_PER_S) : QUERY_TIMEOUT_MS,
-  )
+  const limit = timeLimit(chunk ? IDLE_MS + Math.ceil((1000 * chunk.length) / SLOWEST_BYTES_PER_S) : QUERY_TIMEOUT_MS)
   const reply = await fetch(session, {
     method: "PUT",
     headers: {

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import pLimit, { type LimitFunction } from "p-limit"
 import { Failure } from "../../../shared/failure"
+import { timeLimit } from "../../hosts/time-limit"
 import { untilAborted } from "../../hosts/until-aborted"
 
 // Public sites that are asked without an account, and so have to be asked gently: each one question at a time, and none
@@ -98,7 +99,7 @@ export class Http {
   async #send(url: string, site: string, signal?: AbortSignal): Promise<Answer> {
     if (signal?.aborted) throw researchCanceled()
     const { fetch, userAgent, timeoutMs } = this.#uses
-    const limit = AbortSignal.timeout(timeoutMs)
+    const limit = timeLimit(timeoutMs)
     try {
       const reply = await fetch(url, {
         headers: { "user-agent": userAgent, accept: ACCEPT },

@@ -6,6 +6,7 @@ import type { ToolContext } from "../../calls/tool"
 import { serializeInThread } from "../../compiler/thread-calls"
 import { ownFolder } from "../../files/own-files"
 import { exists, makeFolder } from "../../files/paths"
+import { timeLimit } from "../../hosts/time-limit"
 import { MemoryError } from "../../memory/memory-error"
 import type { Projects } from "../../projects/projects"
 import type { ProjectRecord } from "../../registry/registry"
@@ -128,7 +129,7 @@ export const FILE_OPERATIONS = {
     const { dir } = await skills.writable(name, writeOptions(place))
     for (const [i, video] of videos.entries()) {
       place.progress(i / videos.length, `Studying ${basename(video)}`)
-      const signal = AbortSignal.any([place.signal, AbortSignal.timeout(STUDIED_WITHIN_MS)])
+      const signal = AbortSignal.any([place.signal, timeLimit(STUDIED_WITHIN_MS)])
       const made = await studyReference(worker, join(dir, video), signal)
       // An earlier study may have found other moments.
       await rm(await ownFolder(dir, `${video}.frames`), { recursive: true, force: true })

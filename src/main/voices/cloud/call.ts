@@ -3,6 +3,7 @@
 import { canceled, Failure, type FailureCode } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { reasonOf } from "../../../shared/plain-words"
+import { timeLimit } from "../../hosts/time-limit"
 
 const TIMEOUT_MS = 120_000
 const DETAIL_MAX = 300
@@ -61,7 +62,7 @@ export async function call<T>(
   init: RequestInit,
   read: (response: Response) => Promise<T>,
 ): Promise<T> {
-  const late = AbortSignal.timeout(TIMEOUT_MS)
+  const late = timeLimit(TIMEOUT_MS)
   /** A service may quote the key that it was given, and so may an error about a key with odd characters. */
   const withoutKey = (text: string) => (key ? text.replaceAll(key, "[key]") : text)
   const failed = (error: Error, sentence: (reason: string) => string) => {
