@@ -1,8 +1,9 @@
 // Large byte arrays cross in a file that a page and the main process both have open, far faster than a socket carries
 // them. Each side has slots of its own there: it fills one, says so, and gets it back once the other side has read it.
 
-const SLOTS = 4
-export const SLOT_BYTES = 2 << 20
+const SLOTS = 3
+/** A frame of a 1080p film fits into one: each slot costs a dozen messages between processes. */
+export const SLOT_BYTES = 3 << 20
 /** The size of the file: the page's slots, then the main process's. */
 export const RING_BYTES = 2 * SLOTS * SLOT_BYTES
 
