@@ -27,7 +27,8 @@ export interface Move {
   to: string
 }
 
-const JOURNAL = join(".pelmor", "unfinished-edit.json")
+/** Relative to the project. A copy of a project has no use for it. */
+export const JOURNAL = join(".pelmor", "unfinished-edit.json")
 
 interface Journal {
   moves: readonly Move[]

@@ -80,4 +80,9 @@ test("a sweep removes what ended processes left, in this folder only", async () 
   expect((await readdir(folder)).sort()).toEqual(kept.sort())
   expect(existsSync(at(`sub/${left}`))).toBe(true)
   await removeStaleTemps(at("nowhere"))
+
+  await writeFile(at(left), "")
+  await writeFileAtomic(at("package.json"), "{}")
+  // The first write in a folder sweeps it.
+  await expect.poll(() => existsSync(at(left))).toBe(false)
 })

@@ -13,6 +13,9 @@ export const TEMP_PREFIX = ".dstmp-"
 
 let written = 0
 
+/** The folders that this process has written in. */
+const swept = new Set<string>()
+
 /** Writes a whole file and makes its folders; the file it replaces keeps its permissions. */
 export async function writeFileAtomic(path: string, data: string | Uint8Array): Promise<void> {
   const temp = tempPath(path)
@@ -28,9 +31,12 @@ export async function writeFileAtomic(path: string, data: string | Uint8Array): 
   }
 }
 
-/** A name beside a file for its next text, which nothing else takes. */
+/** A name beside a file for its next text, which nothing else takes. What was left there by then goes. */
 export function tempPath(path: string): string {
-  return join(dirname(path), `${TEMP_PREFIX}${basename(path)}.${process.pid}-${++written}`)
+  const folder = dirname(path)
+  if (!swept.has(folder)) void removeStaleTemps(folder)
+  swept.add(folder)
+  return join(folder, `${TEMP_PREFIX}${basename(path)}.${process.pid}-${++written}`)
 }
 
 /** Removes what writes of processes that have since ended left in this folder. */

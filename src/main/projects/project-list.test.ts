@@ -1,10 +1,11 @@
 import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { basename, join } from "node:path"
+import { basename, dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { writeFileAtomic } from "../files/write-file"
 import { Workspaces } from "../workspaces/workspaces"
 import { MARK } from "./new/agents-guide"
+import { duplicateProject } from "./new/duplicate"
 import { Projects } from "./projects"
 
 // Which folders are projects: making, opening, renaming and removing them, with real folders.
@@ -264,4 +265,22 @@ test("the list of projects keeps what a newer version wrote into it, and a copy 
   await start()
   const aside = (await readdir(home)).find((name) => name.startsWith("projects.json.broken-"))
   expect(await readFile(at(aside!), "utf8")).toBe('{"projects":{"a":1}}')
+})
+
+test("a copy has the texts of one moment, though the original is edited while it is made", async () => {
+  const { id, dir } = await projects.create("Trip")
+  const write = async (text: string) => {
+    for (const file of ["index.tsx", "notes.md"]) await writeFile(join(dir, file), text)
+  }
+  await write("before")
+  const { copying } = await projects.state(id).sourceTurn(async () => {
+    const copying = duplicateProject(projects, id)
+    const copied = async () => (await readdir(dirname(dir), { recursive: true })).join("\n")
+    await expect.poll(copied).toMatch(/copy.*index\.tsx(.|\n)*copy.*notes\.md/)
+    await write("after")
+    return { copying }
+  })
+  const copy = await copying
+  const texts = ["index.tsx", "notes.md"].map((file) => readFile(join(copy.dir, file), "utf8"))
+  expect(await Promise.all(texts)).toEqual(["after", "after"])
 })
