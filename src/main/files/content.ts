@@ -1,14 +1,27 @@
 import { createHash } from "node:crypto"
 import { createReadStream } from "node:fs"
-import { readFile } from "node:fs/promises"
+import { readFile, stat } from "node:fs/promises"
 import { basename } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
 import { Failure } from "../../shared/failure"
 
 // What files hold.
 
+/** A file that has been empty for longer is meant to be. */
+const EMPTY_MS = 200
+
+/** Many programs empty a file before they write its new text: such a file is read once that is there. */
+export async function readSaved(path: string): Promise<Buffer> {
+  for (;;) {
+    const bytes = await readFile(path)
+    if (bytes.length > 0 || Math.abs(Date.now() - (await stat(path)).mtimeMs) > EMPTY_MS) return bytes
+    await sleep(EMPTY_MS / 20)
+  }
+}
+
 /** Reads a text that will be written back; null for no file. */
 export async function readForWriting(path: string): Promise<string | null> {
-  const bytes = await readFile(path).catch((error: NodeJS.ErrnoException) => {
+  const bytes = await readSaved(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code === "ENOENT") return null
     throw error
   })

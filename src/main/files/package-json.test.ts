@@ -33,6 +33,13 @@ test("a package.json takes every change made at once, and keeps the order of its
   expect(idle).toEqual({ pkg: JSON.parse(text) })
 })
 
+test("a package.json that somebody has emptied to write it anew is not taken for an empty one", async () => {
+  await writeFile(file, "")
+  const updated = updatePackageJson(folder, (pkg) => Object.assign(pkg, { ours: 1 }))
+  setTimeout(() => writeFileSync(file, '{"theirs":1}'), 50)
+  expect((await updated).pkg).toEqual({ theirs: 1, ours: 1 })
+})
+
 test("what a package manager saves meanwhile stays", async () => {
   await writeFile(file, '{"name":"trip"}')
   let isInstalled = false

@@ -165,6 +165,16 @@ test("whoever saves while the app edits, undoes or saves itself loses nothing", 
   }
 })
 
+test("an undo that a save overtakes has nothing to undo any more", async () => {
+  await write("b.tsx", SOURCE)
+  await projects.edit(project.id, [{ kind: "set", source: "b.tsx:box", props: { x: 20 } }])
+  await setX(20)
+  const saving = projects.writeText(project.id, "b.tsx", "mine")
+  expect(await projects.undo(project.id)).toBe(false)
+  await saving
+  expect(await read()).toContain("x={20}")
+})
+
 test("new elements get their ids in the file, and an undo step still fits it", async () => {
   await projects.edit(project.id, [{ kind: "insert", parent: "index.tsx:main", jsx: "<group><rect /></group>" }])
   await built(1)

@@ -1,6 +1,5 @@
-import { readFile } from "node:fs/promises"
 import { posix } from "node:path"
-import { utf8 } from "../../files/content"
+import { readSaved, utf8 } from "../../files/content"
 import { ownFile } from "../../files/own-files"
 import { type PassedOver, SourceFile, UnparseableError } from "./file"
 
@@ -19,7 +18,7 @@ const SCRIPT = /\.[cm]?[jt]sx?$/
 /** Null for a file in another encoding: it would come back changed, wherever the edit is. Nothing where no file is. */
 export async function readSource(root: string, path: string): Promise<string | null | undefined> {
   const bytes = await ownFile(root, path)
-    .then((file) => readFile(file))
+    .then(readSaved)
     .catch(() => undefined)
   return bytes && utf8(bytes)
 }

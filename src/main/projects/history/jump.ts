@@ -11,15 +11,20 @@ import { ARRANGED, landing, type PlacementChange, type UndoStep } from "./undo-h
  * written, and written once. It runs in the project's history turn; false when there is nothing to go to.
  */
 export async function jump(state: ProjectState, view: ViewState | undefined, count: number): Promise<boolean> {
-  const steps = state.history.ahead(count)
-  if (!steps) return false
   const kind = count < 0 ? "undo" : "redo"
-  const isTextChanged = await state.sourceTurn(() => writeTexts(state, steps, kind))
+  // Whoever writes the source may end the history, so it is looked at and moved in one turn.
+  const gone = await state.sourceTurn(async () => {
+    const steps = state.history.ahead(count)
+    if (!steps) return undefined
+    const isTextChanged = await writeTexts(state, steps, kind)
+    state.history.moved(count)
+    return { steps, isTextChanged }
+  })
+  if (!gone) return false
 
-  const placements = steps.flatMap(({ views = [] }) => (kind === "undo" ? views.toReversed() : views))
+  const placements = gone.steps.flatMap(({ views = [] }) => (kind === "undo" ? views.toReversed() : views))
   for (const change of placements) await place(state, view, change, kind)
-  if (!isTextChanged && placements.length > 0) state.surroundings.emit("compiled", state.record.id)
-  state.history.moved(count)
+  if (!gone.isTextChanged && placements.length > 0) state.surroundings.emit("compiled", state.record.id)
   return true
 }
 

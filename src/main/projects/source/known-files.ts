@@ -1,5 +1,5 @@
-import { readFile, stat } from "node:fs/promises"
-import { sha1 } from "../../files/content"
+import { stat } from "node:fs/promises"
+import { readSaved, sha1 } from "../../files/content"
 
 // What the app last knew each file of a project to hold. A change on disk that it knows already is its own doing.
 
@@ -76,5 +76,5 @@ export async function findFile(path: string): Promise<FoundFile | undefined> {
 
 /** None for a file that cannot be read. */
 export function readText(path: string): Promise<string | undefined> {
-  return readFile(path, "utf8").catch(() => undefined)
+  return readSaved(path).then(String, () => undefined)
 }
