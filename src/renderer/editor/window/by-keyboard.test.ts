@@ -46,6 +46,32 @@ test("a layer's row keeps the focus through a build, also where its place change
   expect(await focused()).toContain("Rectangle")
 })
 
+test("the arrow keys go on from the row that has the focus, however far it is scrolled away, and from the next one when it goes", async () => {
+  const bars = Array.from(
+    { length: 90 },
+    (_, i) => `<rect id="bar${i}" name="Bar ${i}" end={3} width={9} height={9} />\n`,
+  )
+  const title = `<text id="title" end={3}>Title</text>`
+  await writeFile(file, SOURCE.replace(title, bars.join("")))
+  await page.locator("[role=treeitem] ::-p-text(Bar 80)").click()
+  await leadsTo("Bar 80")
+  const scroll = async (top: number) => {
+    await page.$eval("[role=tree]", (list, top) => list.scrollTo(0, top), top)
+    await page.waitForFunction((top) => top === document.querySelector("[role=tree]")!.scrollTop, {}, top)
+    await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
+  }
+  await scroll(1400)
+  await press("ArrowDown")
+  await leadsTo("Bar 79")
+  await scroll(1400)
+  await writeFile(file, SOURCE.replace(title, bars.toSpliced(79, 1).join("")))
+  await leadsTo("Bar 78")
+  expect(await page.$eval("[role=tree]", ({ scrollTop }) => scrollTop)).toBe(1400)
+  await press("ArrowUp")
+  await leadsTo("Bar 80")
+  await writeFile(file, SOURCE)
+})
+
 test("a key that opens a part of the window leads into it, and Escape back to the film", async () => {
   await press("Shift+1")
   await leadsTo("one.mp4")

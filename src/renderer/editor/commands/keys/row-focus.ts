@@ -1,3 +1,4 @@
+const ROWS = "li, [role=listitem], [role=treeitem], [role=option]"
 const CONTROLS = "button, input, a[href], [tabindex]"
 
 /**
@@ -10,17 +11,22 @@ export function installRowFocus(): () => void {
   function follow({ target }: Event): void {
     observer?.disconnect()
     if (!(target instanceof Element)) return
-    const row = target.closest("li")
+    const row = target.closest(ROWS)
     const list = row?.parentElement
     if (!list) return
-    const at = [...list.children].indexOf(row)
+    const place = () => [...list.children].indexOf(row)
+    let at = place()
     const control = [...row.querySelectorAll(CONTROLS)].indexOf(target)
     observer = new MutationObserver(() => {
-      if (target.isConnected || document.activeElement !== document.body) return
+      if (row.isConnected) at = place()
+      if (row.isConnected || document.activeElement !== document.body) return
       observer?.disconnect()
       const next = list.isConnected && (list.children[at] ?? list.children[at - 1])
-      const controls = next ? next.querySelectorAll<HTMLElement>(CONTROLS) : []
-      ;(controls[control] ?? controls[0])?.focus()
+      if (!next) return
+      const controls = next.querySelectorAll<HTMLElement>(CONTROLS)
+      const heir = target === row ? (next as HTMLElement) : (controls[control] ?? controls[0])
+      // Where somebody else deletes it, the view stays.
+      heir?.focus({ preventScroll: true })
     })
     observer.observe(list, { childList: true, subtree: true })
   }

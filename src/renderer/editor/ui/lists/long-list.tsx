@@ -18,6 +18,20 @@ const SPARE_PX = 200
 /** Items give way by so much where one more then fits beside them. */
 const LEAST_WIDTH = 0.75
 
+/** Stands for the lines that aren't drawn between those in view and the focus. */
+const GAP = Symbol("gap")
+
+/** The first line and the one after the last. */
+type Span = readonly [from: number, to: number]
+
+interface Drawn<Item> {
+  /** By what tells them from others, each with its place among all. */
+  rows: ReadonlyMap<unknown, { row?: Item; at: number }>
+  /** Lines above the first row, and in the gap. */
+  above: number
+  gap: number
+}
+
 interface LongListProps<Item> {
   rows: readonly Item[]
   /** What tells a row from the others whatever is learnt of it; without it, a row is the same as long as its object is. */
@@ -42,14 +56,15 @@ interface LongListProps<Item> {
 }
 
 /**
- * A list of any length, of which only the rows in view are drawn. A row keeps its element as long as it is the same one:
- * the focus and a name that is being typed would go with it.
+ * A list of any length, of which only the rows in view are drawn, and those around the focus. A row keeps its element as
+ * long as it is the same one: the focus and a name that is being typed would go with it.
  */
 export function LongList<Item>(props: LongListProps<Item>) {
   const [top, setTop] = createSignal(0)
   const [room, setRoom] = createSignal({ width: 0, height: 0 })
   let list!: HTMLDivElement
   let body!: HTMLDivElement
+  let lines: HTMLDivElement | undefined
 
   onMount(() => {
     const observer = new ResizeObserver(() => setRoom({ width: list.clientWidth, height: list.clientHeight }))
@@ -69,10 +84,31 @@ export function LongList<Item>(props: LongListProps<Item>) {
   })
   const first = createMemo(() => Math.max(0, Math.floor((top() - SPARE_PX) / props.rowPx)))
   const end = createMemo(() => Math.ceil((top() + room().height + SPARE_PX) / props.rowPx))
-  const shown = createMemo(() => {
-    const rows = props.rows.slice(first() * columns(), end() * columns())
-    return new Map(rows.map((row) => [props.keyOf ? props.keyOf(row) : row, row]))
-  })
+  const keyOf = (row: Item) => (props.keyOf ? props.keyOf(row) : row)
+  const shown = createMemo<Drawn<Item>>(
+    (last) => {
+      const line = Math.floor(focusedPlace(last) / columns())
+      const spans = joined([first(), end()], [Math.max(0, line - 1), line + 2])
+      const rows = new Map<unknown, { row?: Item; at: number }>()
+      for (const [from, to] of spans) {
+        if (rows.size > 0) rows.set(GAP, { at: -1 })
+        const start = from * columns()
+        for (const [i, row] of props.rows.slice(start, to * columns()).entries())
+          rows.set(keyOf(row), { row, at: start + i })
+      }
+      return { rows, above: spans[0]![0], gap: spans.length > 1 ? spans[1]![0] - spans[0]![1] : 0 }
+    },
+    { rows: new Map(), above: 0, gap: 0 },
+  )
+
+  /** The place of the row that has the focus, or had it until now: then the next one has its place. */
+  function focusedPlace(last: Drawn<Item>): number {
+    const drawn = [...(lines?.children ?? [])].findIndex((row) => row.contains(document.activeElement))
+    if (drawn < 0) return Number.NaN
+    const [key, { at }] = [...last.rows][drawn]!
+    const now = props.rows.findIndex((row) => keyOf(row) === key)
+    return now < 0 ? at : now
+  }
 
   // An element that changes places loses the focus on the way.
   let focused: Element | null = null
@@ -108,19 +144,38 @@ export function LongList<Item>(props: LongListProps<Item>) {
         style={{ height: `${Math.ceil(props.rows.length / columns()) * props.rowPx}px` }}
       >
         <div
+          ref={lines}
           class={props.itemPx ? styles.grid : undefined}
           style={{
-            transform: `translateY(${first() * props.rowPx}px)`,
+            transform: `translateY(${shown().above * props.rowPx}px)`,
             "grid-template-columns": props.itemPx && `repeat(${columns()}, minmax(0, ${props.itemPx}px))`,
             "grid-auto-rows": `${props.rowPx}px`,
           }}
         >
-          <For each={[...shown().keys()]}>
-            {(key) => props.children(createMemo((last?: Item) => shown().get(key) ?? last!))}
+          <For each={[...shown().rows.keys()]}>
+            {(key) =>
+              key === GAP ? (
+                <div
+                  style={{
+                    height: `${shown().gap * props.rowPx}px`,
+                    "grid-area": `span ${shown().gap} / 1 / auto / -1`,
+                  }}
+                />
+              ) : (
+                props.children(createMemo((last?: Item) => shown().rows.get(key)?.row ?? last!))
+              )
+            }
           </For>
         </div>
       </div>
       {props.footer}
     </div>
   )
+}
+
+/** Spans of lines from top to bottom; those that touch are one. The second may be none. */
+function joined(view: Span, focus: Span): Span[] {
+  const [upper, lower] = focus[0] < view[0] ? [focus, view] : [view, focus]
+  if (Number.isNaN(focus[0])) return [view]
+  return lower[0] > upper[1] ? [upper, lower] : [[upper[0], Math.max(upper[1], lower[1])]]
 }
