@@ -14,6 +14,8 @@ export interface Reach {
 
 /** A reach that needs the person's word. */
 export interface OutsideReach extends Reach {
+  /** The folder that the path starts from. */
+  cwd: string
   /** Where it really leads. */
   real: string
 }
@@ -111,7 +113,7 @@ export class FolderGate {
       if (!reach.path || isDeviceFile(reach.path)) continue
       for (const real of await placesOf(reach.path, cwd)) {
         if (isDeviceFile(real) || this.allows(real, reach.access, withGrants, reach.isWhole)) continue
-        if (!found.has(real) || reach.access === "write") found.set(real, { ...reach, real })
+        if (!found.has(real) || reach.access === "write") found.set(real, { ...reach, cwd, real })
       }
     }
     const all = [...found.values()]

@@ -10,8 +10,11 @@ import { isWithin, realHome, shown } from "./paths"
 
 const OPTIONS = { once: "Allow once", chat: "Allow for this chat", deny: "Deny" } as const
 
-/** "never" is no answer: nobody is asked about what nothing opens. */
-export type OutsideChoice = "once" | "chat" | "deny" | "cancel" | "never"
+/**
+ * Two are no answers: nobody is asked about what nothing opens ("never"), and a yes is none to what a path was made to lead
+ * to meanwhile ("moved").
+ */
+export type OutsideChoice = "once" | "chat" | "deny" | "cancel" | "never" | "moved"
 
 export interface AskOutside {
   box: QuestionBox
@@ -37,6 +40,7 @@ export async function askOutside(ask: AskOutside): Promise<OutsideChoice> {
   if (isOpenable.length < reaches.length && (!command || refused)) return "never"
   const roots = [...new Set(await Promise.all(isOpenable.map(({ real }) => grantRoot(real, home))))]
   const choice = outsideChoice(await box.ask([outsideQuestion(ask, roots)], { type: "permission", signal }))
+  if (isAllowed(choice) && (await isElsewhere(ask))) return "moved"
   const real = (access: string) => isOpenable.filter((reach) => reach.access === access).map((reach) => reach.real)
   if (choice === "chat") await gate.grant(roots, real("write").length > 0 ? "write" : "read")
   if (choice === "once" && ask.onceForTurn) {
@@ -48,9 +52,19 @@ export async function askOutside(ask: AskOutside): Promise<OutsideChoice> {
 
 export const isAllowed = (choice: OutsideChoice): choice is "once" | "chat" => choice === "once" || choice === "chat"
 
+/** An agent can exchange a link or a folder in its project while the person reads the card. */
+async function isElsewhere({ gate, reaches }: AskOutside): Promise<boolean> {
+  const shown = new Set(reaches.map(({ real }) => real))
+  const now = await Promise.all(reaches.map((reach) => gate.outside([reach], reach.cwd)))
+  return now.flat().some(({ real }) => !shown.has(real))
+}
+
 /** What the agent is told of a no. */
 export function outsideRefusal(choice: OutsideChoice): string {
   if (choice === "cancel") return "The user stopped the turn, so this did not run. Wait for their next message."
+  if (choice === "moved") {
+    return "A path led elsewhere by the time the user had answered, so this did not run. Try again: the user is asked about where it leads now."
+  }
   return choice === "never"
     ? "A whole drive, the home folder and what holds it are never opened, and the user was not asked. Name the one file or folder in it that you need: the user is asked about that."
     : "The user did not allow access outside the project folder. Work with the files inside it, or ask the user to bring in what you need."

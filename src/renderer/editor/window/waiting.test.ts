@@ -20,7 +20,7 @@ test("a question is seen from every page, leads to its card, and takes a key aft
   await on.chats.create({ harness: "claude", projectId: film!.id })
   const chat = on.chats.store.get(id)
   chat.turn = new Turn()
-  const reaches = [{ path: "/srv/a.txt", real: "/srv/a.txt", access: "write" as const }]
+  const reaches = [{ path: "/srv/a.txt", cwd: "/", real: "/srv/a.txt", access: "write" as const }]
   // The mark takes room beside the menus, which are folded in so narrow a window. An open one stays.
   await page.click('[aria-label="Application Menu"]')
   const answer = askOutside({ ...chat, reaches, command: "date > /srv/a.txt" })
