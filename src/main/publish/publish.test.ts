@@ -295,6 +295,20 @@ test("access that ends during an upload is renewed, and one that was taken away 
   expect((await start().connect("youtube")).accounts).toEqual([expect.not.objectContaining({ hasEnded: true })])
 })
 
+test("two publishes of one title that are canceled one after the other leave nothing", async () => {
+  Object.assign(service.state, { speed: 100_000, listsAfterMs: 500 })
+  const file = join(home, "film.mp4")
+  await copyFile(film, file)
+  await appendFile(file, Buffer.alloc(1024 * 1024))
+  const ids = [await publish({}, { file }), await publish({}, { file })]
+  for (const id of ids) {
+    await expect.poll(() => publishing.publisher.get(id)?.session).toBeDefined()
+    publishing.publisher.cancel(id)
+  }
+  for (const id of ids) await ended(id)
+  expect(service.videos.size).toBe(0)
+})
+
 test("a failed upload that is dismissed leaves no empty video", async () => {
   service.state.weather = (_request, range) => (range && !range.includes("*") ? { status: 503 } : undefined)
   const id = await publish()

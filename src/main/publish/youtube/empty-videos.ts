@@ -48,6 +48,8 @@ export async function removeEmptyVideos(
   const known = pending.filter((id) => id !== postId && !others.has(id))
   let count = 0
   const remove = async (ids: readonly string[]) => {
+    // Other jobs of the title look for theirs at the same time.
+    job.pending = [...new Set([...(job.pending ?? []), ...ids])]
     for (const id of ids) await insist(waits, () => api.deleteVideo(id))
     count += ids.length
   }

@@ -120,6 +120,8 @@ export async function endUpload(job: PublishJob, api: YouTubeApi, { fetch }: Upl
   const id = await videoOfSession({ fetch, session, size, token: () => api.token() })
   if (id) Object.assign(job, { postId: id, url: watchUrl(id) })
   else if (!(await api.cancelUpload(session))) throw new Error("YouTube did not end the upload")
+  // What it made stays empty now, for whoever looks for such videos.
+  else delete job.session
 }
 
 /** Has people read what is being waited for. */
