@@ -58,7 +58,8 @@ export class ChatFiles {
   append(id: string, ...events: ChatEvent[]): Promise<void> {
     const lines = events.map((event) => `${JSON.stringify(event)}\n`).join("")
     return this.write(id, async () => {
-      const isWhole = this.#whole.has(id) || (await endsWithLine(this.#events(id)))
+      // Until the line has landed: a full disk may take half of it.
+      const isWhole = this.#whole.delete(id) || (await endsWithLine(this.#events(id)))
       await appendFile(this.#events(id), isWhole ? lines : `\n${lines}`)
       this.#whole.add(id)
     })
@@ -83,7 +84,7 @@ export class ChatFiles {
   }
 }
 
-/** A line that a crash has torn would take the next one with it. */
+/** A line that a crash or a full disk has torn would take the next one with it. */
 async function endsWithLine(path: string): Promise<boolean> {
   const file = await open(path, "r").catch(() => undefined)
   if (!file) return true
