@@ -1,8 +1,8 @@
 import { stat } from "node:fs/promises"
 import { availableParallelism } from "node:os"
 import pLimit from "p-limit"
-import { canceled } from "../../shared/failure"
 import type { ProbeResult } from "../../shared/media/probe"
+import { untilAborted } from "../hosts/until-aborted"
 import { readAlike } from "./alike/alike"
 import { noFile, probeFile } from "./probe-file"
 import type { ProbeStore } from "./probe-store"
@@ -21,7 +21,7 @@ export function keepProbes(kept: ProbeStore | null): void {
   store = kept
 }
 
-/** What a media file is. One that has not changed is read once. */
+/** What a media file is. One that has not changed is read once, for all who ask: one who gives up leaves that running. */
 export async function probe(path: string, signal?: AbortSignal): Promise<ProbeResult> {
   const found = await stat(path)
   // Whoever reads a pipe waits for it, and a device never ends.
@@ -29,13 +29,13 @@ export async function probe(path: string, signal?: AbortSignal): Promise<ProbeRe
   const { size, mtimeMs } = found
   const key = `${size}:${mtimeMs}:${FACTS}`
   const seen = known.get(path)
-  if (seen?.key === key) return unlessAborted(seen.result, signal)
+  if (seen?.key === key) return untilAborted(seen.result, signal)
   const result = keptOrRead(path, size, key)
   known.set(path, { key, result })
   result.catch(() => {
     if (known.get(path)?.result === result) known.delete(path)
   })
-  return unlessAborted(result, signal)
+  return untilAborted(result, signal)
 }
 
 async function keptOrRead(path: string, size: number, key: string): Promise<ProbeResult> {
@@ -45,15 +45,4 @@ async function keptOrRead(path: string, size: number, key: string): Promise<Prob
   // What could not be read is tried again after the next start.
   if (result.type !== "other") await store?.set(path, key, result)
   return result
-}
-
-/** Several callers may wait for one reading, so one that gives up leaves it running. */
-function unlessAborted<T>(result: Promise<T>, signal?: AbortSignal): Promise<T> {
-  if (!signal) return result
-  return new Promise((resolve, reject) => {
-    const abort = () => reject(canceled())
-    if (signal.aborted) abort()
-    signal.addEventListener("abort", abort)
-    result.then(resolve, reject).finally(() => signal.removeEventListener("abort", abort))
-  })
 }

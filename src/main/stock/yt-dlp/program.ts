@@ -10,6 +10,7 @@ import { log } from "../../log/log"
 
 const RELEASES = "https://github.com/yt-dlp/yt-dlp/releases"
 const DAY_MS = 86_400_000
+const LATEST_WITHIN_MS = 20_000
 
 /** Which release is installed, and when that was last known to be the newest. */
 interface State {
@@ -84,7 +85,11 @@ export class Program {
   }
 
   async #latest(): Promise<string> {
-    const reply = await this.#uses.fetch(`${RELEASES}/latest`, { redirect: "manual" })
+    const reply = await this.#uses.fetch(`${RELEASES}/latest`, {
+      redirect: "manual",
+      // Whoever comes next waits for this, also with a program that is there.
+      signal: AbortSignal.timeout(LATEST_WITHIN_MS),
+    })
     await reply.body?.cancel()
     const tag = decodeURIComponent(reply.headers.get("location")?.split("/").at(-1) ?? "")
     if (!tag || /^\.+$/.test(tag)) throw new Error("could not read the latest yt-dlp release")

@@ -96,9 +96,12 @@ test("a network that fails is tried twice, and a canceled call ends at once", as
   await expect(offline.ytDlp.search({ query: "rain", limit: 2 })).rejects.toThrow("Could not reach the site")
   expect(await offline.calls()).toHaveLength(2)
   const slow = await standIn("slow", "sleep 60")
+  const installing = new YtDlp({ ensure: () => new Promise(() => {}) })
   const began = performance.now()
-  const canceled = slow.ytDlp.search({ query: "rain", limit: 2 }, AbortSignal.timeout(300))
-  await expect(canceled).rejects.toMatchObject({ code: "canceled" })
+  for (const ytDlp of [slow.ytDlp, installing]) {
+    const canceled = ytDlp.search({ query: "rain", limit: 2 }, AbortSignal.timeout(300))
+    await expect(canceled).rejects.toMatchObject({ code: "canceled" })
+  }
   expect(performance.now() - began).toBeLessThan(20_000)
 })
 

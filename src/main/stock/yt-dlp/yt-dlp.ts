@@ -7,6 +7,7 @@ import pLimit from "p-limit"
 import { canceled, Failure } from "../../../shared/failure"
 import { exists, makeFolder } from "../../files/paths"
 import { removeStaleTemps, tempPath } from "../../files/write-file"
+import { untilAborted } from "../../hosts/until-aborted"
 import { lastLines, lastText } from "../../media/ffmpeg"
 import { probe } from "../../media/probe"
 import { Leash } from "../../programs/leash"
@@ -134,13 +135,14 @@ export class YtDlp {
 
   /** Runs it, again where the network failed or a newer release may help, and gives what it printed. */
   async #run(args: readonly string[], signal?: AbortSignal): Promise<string> {
-    let program = await this.program.ensure()
+    // The program is installed for the next one who needs it, too.
+    let program = await untilAborted(this.program.ensure(), signal)
     let run = await execute(program, args, signal)
     const trouble = (): Trouble | undefined => (run.code === 0 ? undefined : classify(run.stderr))
     if (trouble() === "network") run = await execute(program, args, signal)
     if (trouble() === "extraction" && Date.now() - this.#recheckedAt > RECHECK_MS) {
       this.#recheckedAt = Date.now()
-      const newest = await this.program.ensure(true)
+      const newest = await untilAborted(this.program.ensure(true), signal)
       if (newest !== program) {
         program = newest
         run = await execute(program, args, signal)

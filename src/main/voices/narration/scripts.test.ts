@@ -116,8 +116,17 @@ test("a reading that is canceled leaves the last narration, and what was read is
   await write("Hello there.\n\nGoodbye.")
   const stop = new AbortController()
   const onProgress = (done: number) => done === 1 && stop.abort()
-  await expect(scripts.voice(project, { signal: stop.signal, onProgress })).rejects.toMatchObject({ code: "canceled" })
+  const canceled = scripts.voice(project, { signal: stop.signal, onProgress })
+  await expect(canceled).rejects.toMatchObject({ code: "canceled" })
   expect([(await readFile(path)).equals(before), await states()]).toEqual([true, ["voiced", "new"]])
+
+  // Nobody else's reading ends with it.
+  await write("Hello again.\n\nGoodbye.")
+  const given = new AbortController()
+  const first = scripts.voice(project, { signal: given.signal, onProgress: () => given.abort() })
+  const joined = scripts.voice(project)
+  await expect(first).rejects.toMatchObject({ code: "canceled" })
+  expect((await joined).read).toEqual([1])
 })
 
 test("nobody's words are written over, and a mistake in front costs none of its fields", async () => {

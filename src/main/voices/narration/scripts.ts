@@ -57,7 +57,7 @@ interface ScriptEvents {
 /** Every project's narration script: the words, and what a voice makes of them. */
 export class Scripts extends EventEmitter<ScriptEvents> {
   /** The readings that are under way, by project. */
-  readonly #runs = new Map<string, Promise<ScriptVoiced>>()
+  readonly #runs = new Map<string, { voiced: Promise<ScriptVoiced>; signal?: AbortSignal }>()
 
   constructor(private readonly uses: ScriptsUses) {
     super()
@@ -105,19 +105,25 @@ export class Scripts extends EventEmitter<ScriptEvents> {
   }
 
   /** Whoever asks while the script is being read waits for the same reading. */
-  voice(project: string, options: VoiceOptions = {}): Promise<ScriptVoiced> {
+  async voice(project: string, options: VoiceOptions = {}): Promise<ScriptVoiced> {
     const underWay = this.#runs.get(project)
-    if (underWay) return underWay
+    if (underWay) {
+      return underWay.voiced.catch((error) => {
+        // Whoever began it gave up, and nobody else did.
+        if (underWay.signal?.aborted) return this.voice(project, options)
+        throw error
+      })
+    }
     const onProgress = (done: number, total: number) => {
       this.emit("progress", project, done, total)
       options.onProgress?.(done, total)
     }
-    const run = this.#voice(project, { ...options, onProgress }).finally(() => {
+    const voiced = this.#voice(project, { ...options, onProgress }).finally(() => {
       this.#runs.delete(project)
       this.emit("progress", project, null, null)
     })
-    this.#runs.set(project, run)
-    return run
+    this.#runs.set(project, { voiced, signal: options.signal })
+    return voiced
   }
 
   async #voice(project: string, options: VoiceOptions): Promise<ScriptVoiced> {

@@ -6,6 +6,7 @@ import { isRecord } from "../../../shared/is-record"
 import { jsonText, readJson } from "../../files/json"
 import { serial } from "../../files/serial"
 import { writeFileAtomic } from "../../files/write-file"
+import { untilAborted } from "../../hosts/until-aborted"
 import { captionSegments, type Segment, toUs } from "../../model-host/words/timed-words"
 import { fileSize } from "../../models/status"
 import type { Engine } from "../engines/engine"
@@ -78,13 +79,14 @@ export function createVoiceover(
   const path = join(folder, `${stem}.wav`)
   const transcript = join(folder, `${stem}.json`)
   // Two at once would write the same file.
-  return serial(path, async () => {
+  const voiceover = serial(path, async () => {
     const words = await readVoiceover(folder, stem)
     if (words) return { path, transcript, ...words, reused: true }
     const made = await speak(speaker, request, path, signal)
     await writeFileAtomic(transcript, jsonText(made))
     return { path, transcript, ...made, reused: false }
   })
+  return untilAborted(voiceover, signal)
 }
 
 /** What a folder has of a voice-over; nothing unless both of its files are there. */
