@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { beforeEach, expect, test } from "vitest"
 import { DownloadRate } from "./download-rate"
 import { CAMPPLUS, PARAKEET, publish, SILERO_VAD, WAV2VEC2 } from "./manifests"
-import { type InstallProgress, Models } from "./models"
+import { type InstallProgress, Models, type NeededModel } from "./models"
 import { smallModels } from "./small-models"
 import { modelStatus, totalBytes } from "./status"
 import { serveModels } from "./test-server"
@@ -72,10 +72,18 @@ test("a model is downloaded for all who need it, until none of them does", async
   const given = models.prepare(WAV2VEC2, none.signal)
   none.abort()
   await expect(given).rejects.toMatchObject({ code: "canceled" })
-  // Who watches it may end it for all.
-  models.on("needed", (download) => download && models.cancel(download.id))
+  // Who watches it may end it for all, and begin again at once.
+  const again = new Promise<void>((resolve) => {
+    const cancel = (download: NeededModel | null) => {
+      if (!download) return
+      models.off("needed", cancel)
+      models.cancel(download.id)
+      resolve(models.prepare(WAV2VEC2))
+    }
+    models.on("needed", cancel)
+  })
   await expect(models.prepare(WAV2VEC2)).rejects.toMatchObject({ code: "canceled" })
-  await new Models(dir).prepare(WAV2VEC2)
+  await again
   expect(await isInstalled(WAV2VEC2)).toBe(true)
 })
 

@@ -92,7 +92,11 @@ export class Models extends EventEmitter<ModelEvents> {
 
   /** Ends the download of a model for all who wait for it. */
   cancel(id: string): void {
-    this.#preparations.get(id)?.cancel.abort()
+    const preparation = this.#preparations.get(id)
+    if (!preparation || preparation.isReady) return
+    // It takes a moment to end, and whoever asks again by then wants another one.
+    this.#preparations.delete(id)
+    preparation.cancel.abort()
   }
 
   /** Downloads a set, after those before it. Asking again for the same one joins its download. */
