@@ -283,6 +283,18 @@ test("a project goes on where its folder was renamed, or opened elsewhere", asyn
   expect(moves).toEqual([places.slice(0, 2), places.slice(1)])
 })
 
+test("whoever asks for a build while the project is renamed gets one", async () => {
+  for (const name of ["Journey", "Voyage", "Trek", "Tour"]) {
+    const renaming = projects.renameProject(project.id, name)
+    const asked = [0, 2, 4, 8].map(async (ms) => {
+      await sleep(ms)
+      return (await projects.compile(project.id, true)).error
+    })
+    expect(await Promise.all(asked)).toEqual([undefined, undefined, undefined, undefined])
+    expect(await renaming).toMatchObject({ folderRenamed: true })
+  }
+})
+
 test("an imported text that is no source is watched like source", async () => {
   await write("look.glsl", "one")
   await write("index.tsx", `import look from "./look.glsl"\nconsole.log(look)\n${SOURCE}`)

@@ -170,7 +170,13 @@ export class Projects extends EventEmitter<ProjectEvents> {
   }
 
   async compile(project: string, force = false): Promise<NumberedBuild> {
-    return this.state(project).builds.compile(force)
+    const { id } = this.get(project)
+    for (;;) {
+      const state = this.state(id)
+      const build = await state.builds.compile(force)
+      // If its folder was renamed meanwhile, it was looked for in vain.
+      if (build.ok || !state.hasEnded) return build
+    }
   }
 
   /** Fails with what the compiler says of a project that can't be drawn. */
