@@ -4,6 +4,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
 import { onPackageWrite, readPackageJson, updatePackageJson } from "./package-json"
+import { guardHome } from "./paths"
 
 let folder: string
 let file: string
@@ -64,5 +65,8 @@ test("one that is gone reads as empty, and is not made again where it must exist
   expect(await readPackageJson(file)).toEqual({})
   const gone = { code: "not-found", message: "The folder of Trip is missing." }
   await expect(updatePackageJson(folder, () => {}, { mustExist: gone.message })).rejects.toMatchObject(gone)
+  const moved = join(folder, "Trip")
+  guardHome(moved)
+  await expect(updatePackageJson(moved, () => {})).rejects.toThrow(`The project folder ${moved} is missing`)
   expect(await readdir(folder)).toEqual([])
 })

@@ -2,6 +2,7 @@ import { join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
 import { jsonText, parseJsonStrict, requireObject } from "./json"
 import { ownFile, readOwn } from "./own-files"
+import { makeFolder } from "./paths"
 import { replaceFile } from "./replace-file"
 import { serial } from "./serial"
 
@@ -51,6 +52,7 @@ export function updatePackageJson(
       const pkg = parsed(before, folder)
       if ((await change(pkg)) === false) return { pkg }
       const text = jsonText(pkg)
+      if (before === null) await makeFolder(folder)
       for (const tell of listeners) tell(path, text)
       if (await replaceFile(path, text, before)) return { pkg, text }
     }

@@ -2,10 +2,12 @@ import * as fs from "node:fs/promises"
 import { promisify } from "node:util"
 import { inflate } from "node:zlib"
 import { Failure } from "../../../shared/failure"
+import { makeFolder } from "../../files/paths"
 import { writeFileAtomic } from "../../files/write-file"
 
 // The git library writes its files in place. A process that ends half way would leave an object that is never written
-// again. And it reads whatever is there: a received history can hold a few bytes that unpack to more than there is memory.
+// again. It makes all folders on the way, also that of a project which was moved meanwhile. And it reads whatever is
+// there: a received history can hold a few bytes that unpack to more than there is memory.
 
 /** Versions hold texts, and all else that is no pack is smaller still. */
 const FILE_MAX = 64 * 1024 * 1024
@@ -36,4 +38,4 @@ async function readFile(path: string, options?: Parameters<typeof fs.readFile>[1
 
 const tooLarge = (path: string) => new Failure("blocked", `${path} is far too large for a part of a version history.`)
 
-export const gitFiles = { promises: { ...fs, readFile, writeFile: writeFileAtomic } }
+export const gitFiles = { promises: { ...fs, readFile, writeFile: writeFileAtomic, mkdir: makeFolder } }

@@ -5,6 +5,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { promisify } from "node:util"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { guardHome } from "../../files/paths"
 import { readTracked } from "../../projects/source/tracked-files"
 import { Repo } from "./repo"
 
@@ -156,4 +157,15 @@ test("a project whose disk is away gets no folder in its place", async () => {
   await rename(dir, `${dir}-away`)
   await expect(repo.ensure()).rejects.toThrow("ENOENT")
   await rename(`${dir}-away`, dir)
+})
+
+test("no write makes the folder of a project anew that was moved away meanwhile", async () => {
+  const film = join(dir, "film")
+  await mkdir(film)
+  guardHome(film)
+  const moving = new Repo(film)
+  await moving.ensure()
+  await rename(film, join(dir, "moved"))
+  await expect(moving.createBranch("other", "0".repeat(40))).rejects.toThrow(`The project folder ${film} is missing`)
+  expect(await readdir(dir)).not.toContain("film")
 })
