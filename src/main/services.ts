@@ -227,6 +227,7 @@ export function createServices(surroundings: Surroundings) {
   projects.assetLibrary = assets
   projects.outsideWriter = (project) => chats.store.writers(project)[0] ?? externalRuns.writer(project)
   projects.outsideWriters = (project) => [...chats.store.writers(project), ...externalRuns.writers(project)]
+  projects.isExported = (project) => exporter.queue.isExported(project)
   sources.records = assets
   assets.linked = (project, targets) => linkedMedia.note(project, targets)
   keepProbes(probes)

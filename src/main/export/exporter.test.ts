@@ -1,7 +1,8 @@
-import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises"
+import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { INTERRUPTED } from "../../shared/export/job"
+import { rebase } from "../files/paths"
 import { testFolder } from "../media/test-media"
 import type { Job } from "./queue/job"
 import { publicJob } from "./queue/job-views"
@@ -95,6 +96,33 @@ test("a disk that is full at the very end is no success, whatever ffmpeg says", 
   const job = worker.export(target, {})
   await expect(job.finished).rejects.toThrow(/^ffmpeg: .*File too large/)
   await expectUntouched()
+})
+
+test("an export goes where one was just canceled, whose encoder takes its time to end", async () => {
+  const slow = join(folder.path, "slow-ffmpeg")
+  const holdOn = '[[ "$*" == *.partial ]] && sleep 0.7 &'
+  await writeFile(slow, `#!/bin/bash\n${holdOn}\nexec ffmpeg "$@"\n`, { mode: 0o755 })
+  vi.stubEnv("PELMOR_FFMPEG", slow)
+  const reached = during(({ framesDone }) => framesDone > 10)()
+  const first = worker.export(target, { frames: 60 })
+  await reached
+  worker.exporter.cancelJob(first.id)
+  await worker.export(target, {}).finished
+  await expect(first.finished).rejects.toThrow("Export canceled")
+  expect(await readdir(place)).toEqual(["film.mp4"])
+  expect(await readFile(target, "utf8")).not.toBe("the film of yesterday")
+})
+
+test("an export whose folder is moved leaves nothing in its new place either", async () => {
+  const moved = `${place} moved`
+  const move = async () => {
+    await rename(place, moved)
+    worker.exporter.queue.rebaseJobPaths((path) => rebase(path, place, moved))
+    worker.exporter.cancelJob(job.id)
+  }
+  const job = worker.export(target, { frames: 60, before: (frame) => frame === 20 && move() })
+  await expect(job.finished).rejects.toThrow("Export canceled")
+  expect(await readdir(moved)).toEqual(["film.mp4"])
 })
 
 test("after a quit or a crash in the middle the queue says so, and a retry makes the file", async () => {

@@ -153,6 +153,9 @@ export class Exporter {
     if (!video && !hasSound) throw new Failure("failed", nothingToExport(offline))
     // From the encoder's start on a crash leaves a partial file, which the next start finds through the queue's file.
     await this.queue.flushHistory()
+    signal.throwIfAborted()
+    // What was stopped a moment ago still takes its partial file away.
+    await Promise.allSettled(this.queue.endedAt(job.path).map(({ finished }) => finished))
     const partial = partialPath(job.path)
     // The encoder would write through a link that stands there.
     await rm(partial, { force: true })
@@ -167,7 +170,7 @@ export class Exporter {
       job.encoder.play(mix).catch((error: Error) => this.failJob(job, error))
     }
     this.queue.emit(job)
-    void this.#finish(job, job.encoder, partial, sound)
+    void this.#finish(job, job.encoder, sound)
     return framePixels(plan, video)
   }
 
@@ -205,23 +208,24 @@ export class Exporter {
   }
 
   /** From the encoder's start to the finished file. However that ends, no partial file stays. */
-  async #finish(job: Job, encoder: Encoder, partial: string, sound: LevelledSound | undefined): Promise<void> {
+  async #finish(job: Job, encoder: Encoder, sound: LevelledSound | undefined): Promise<void> {
     try {
       await encoder.ended
-      if (sound) job.audio = await writtenAudio(partial, job.duration ?? 0, sound.levels, job.stop.signal)
-      if (!isEnded(job)) await this.#land(job, partial)
+      if (sound) job.audio = await writtenAudio(partialPath(job.path), job.duration ?? 0, sound.levels, job.stop.signal)
+      if (!isEnded(job)) await this.#land(job)
     } catch (error) {
       if (!isEnded(job) && encoder.end !== "exit 0") log("warn", `[export] ${job.id} ffmpeg ended (${encoder.end})`)
       this.failJob(job, error as Error)
     }
-    await rm(partial, { force: true }).catch(() => {})
+    // Its folder may have been moved meanwhile.
+    await rm(partialPath(job.path), { force: true }).catch(() => {})
     job.settle()
   }
 
-  async #land(job: Job, partial: string): Promise<void> {
+  async #land(job: Job): Promise<void> {
     job.isLanding = true
     try {
-      await moveOver(partial, job.path)
+      await moveOver(partialPath(job.path), job.path)
       job.written = fileStamp(await stat(job.path))
     } catch (error) {
       throw new Failure("failed", `Could not move the export into place: ${reasonOf(error)}`)

@@ -171,6 +171,9 @@ test("a folder follows its project's new name, unless its person chose the place
   const note = "The folder keeps its name, Ticker study: there is already a folder called Taken."
   expect(await projects.renameProject(id, "Taken")).toMatchObject({ folderRenamed: false, folderNote: note })
   expect((await packageOf(projects.get(id).dir)).displayName).toBe("Taken")
+  projects.isExported = (project) => project === id
+  const whileExported = "The folder keeps its name, Ticker study, while the project is being exported."
+  expect(await projects.renameProject(id, "Free")).toMatchObject({ folderRenamed: false, folderNote: whileExported })
   const chosen = await projects.open(at("Chosen"))
   expect((await projects.renameProject(chosen.id, "New")).folderNote).toContain("because you chose where it lives.")
   await expect(projects.renameProject(id, " ")).rejects.toThrow("A project needs a name.")

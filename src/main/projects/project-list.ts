@@ -132,7 +132,11 @@ export class ProjectList {
   }
 
   /** Renames a project, and its folder too where the app chose the place. */
-  async rename(record: ProjectRecord, given: string): Promise<FolderRenamed & { record: ProjectRecord }> {
+  async rename(
+    record: ProjectRecord,
+    given: string,
+    isExported: boolean,
+  ): Promise<FolderRenamed & { record: ProjectRecord }> {
     const name = given.trim()
     if (!name) throw invalidInput("A project needs a name.")
     const mustExist = missingFolder(record.name, "it was not renamed")
@@ -142,7 +146,7 @@ export class ProjectList {
     const from = record.dir
     const { isWatched } = this.states.of(record)
     const places = [this.registry.root, ...this.registry.workspaces.map(({ dir }) => dir)]
-    const renamed = await renameFolder(from, folderName(name), places, async (to) => {
+    const renamed = await renameFolder(from, folderName(name), { places, isExported }, async (to) => {
       this.states.of(record).close()
       await moveFolder(from, to)
       this.states.move(record, to)

@@ -42,6 +42,8 @@ export class Projects extends EventEmitter<ProjectEvents> {
   outsideWriter: (project: string) => OutsideWriter | undefined = () => undefined
   /** Tells of all agents that may be writing it; set by the app. */
   outsideWriters: (project: string) => readonly OutsideWriter[] = () => []
+  /** Tells whether an export needs the project's folder where it is; set by the app. */
+  isExported: (project: string) => boolean = () => false
 
   readonly #registry: Registry
   readonly #plans: Plans
@@ -129,7 +131,8 @@ export class Projects extends EventEmitter<ProjectEvents> {
   }
 
   async renameProject(project: string, name: string): Promise<FolderRenamed & { record: ProjectRecord }> {
-    return this.#list.rename(this.get(project), name)
+    const record = this.get(project)
+    return this.#list.rename(record, name, this.isExported(record.id))
   }
 
   async remove(project: string, deleteFiles = false): Promise<void> {

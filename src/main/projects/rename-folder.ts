@@ -8,11 +8,14 @@ export interface FolderRenamed {
   folderNote?: string
 }
 
-/** Gives a project's folder another name where the app chose its place, directly in one of these folders. */
+/**
+ * Gives a project's folder another name where the app chose its place, directly in one of these folders. An export reads
+ * its footage there until the end, and writes there.
+ */
 export async function renameFolder(
   dir: string,
   wanted: string,
-  places: readonly string[],
+  { places, isExported }: { places: readonly string[]; isExported: boolean },
   move: (to: string) => Promise<void>,
 ): Promise<FolderRenamed> {
   const keeps = (why: string) => ({
@@ -21,6 +24,7 @@ export async function renameFolder(
   })
   if (!places.includes(dirname(dir))) return keeps(", because you chose where it lives.")
   if (basename(dir) === wanted) return { folderRenamed: true }
+  if (isExported) return keeps(", while the project is being exported.")
   const target = join(dirname(dir), wanted)
   // On a disk that ignores case, a name that changes only its case finds its own folder there.
   if ((await exists(target)) && !(await sameFile(dir, target))) {

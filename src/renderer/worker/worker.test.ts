@@ -168,6 +168,22 @@ test("an export is the scene as it is until its code, or any file that it was ma
   expect(basename((await exportOfCut(services, id, "main")).path)).toBe("main 2.mp4")
 })
 
+test.each([
+  ["said.json", { state: "done" }],
+  ["clip.mov", { state: "failed", error: "clip.mov was replaced while it was being exported. Export again." }],
+])("an export during which %s is replaced ends as it should", async (name, end) => {
+  const { services } = on.app
+  const { mtime } = await stat(join(dir, name))
+  const stop = services.exporter.queue.onJob(({ framesDone }) => {
+    if (framesDone > 0) void utimes(join(dir, name), mtime, new Date())
+  })
+  const job = await exportScene(services, project, "main", "replaced.mp4", { replace: true })
+  await job.finished.catch(() => {})
+  stop()
+  await utimes(join(dir, name), mtime, mtime)
+  expect(job).toMatchObject(end)
+})
+
 test("a codec with finer colours shows the same film", async () => {
   const config = { format: "mov", video: { codec: "prores" } } as const
   const path = join(dir, "film.mov")

@@ -59,6 +59,15 @@ export class ExportQueue {
     return [...this.#jobs.values()].find((job) => job.path === path && !isEnded(job))
   }
 
+  /** The jobs that wrote there before; some may yet have to settle. */
+  endedAt(path: string): Job[] {
+    return [...this.#jobs.values()].filter((job) => job.path === path && isEnded(job))
+  }
+
+  isExported(projectId: string): boolean {
+    return [...this.#jobs.values()].some((job) => job.projectId === projectId && !isEnded(job))
+  }
+
   readonly pathTaken = (path: string): boolean => existsSync(path) || !!this.exportWriting(path)
 
   /** Drops ended jobs; a running one stays. Gives the ids that went. */

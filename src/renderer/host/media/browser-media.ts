@@ -272,6 +272,11 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     return this.#sources.refresh()
   }
 
+  /** The films and sounds that were replaced since they were read. */
+  replacedFilms(): Promise<string[]> {
+    return this.#sources.replacedFilms()
+  }
+
   /** Every file that the composition has used so far, with the stamp that it was read with. */
   usedFiles(): ReturnType<Sources["stamps"]> {
     return this.#sources.stamps()

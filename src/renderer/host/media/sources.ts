@@ -136,6 +136,17 @@ export class Sources {
     return stale.flatMap((key) => [...this.#sources.get(key)!.spellings])
   }
 
+  /** The films and sounds that have another content by now, by the names that the project has for them. */
+  async replacedFilms(): Promise<string[]> {
+    const known = new Map<string, Stamp>()
+    for (const [key, { outcome, stamp }] of this.#sources) {
+      const type = outcome && "file" in outcome ? outcome.file.info.type : undefined
+      if (type === "video" || type === "audio") known.set(key, stamp)
+    }
+    const now = await this.#stamps([...known.keys()])
+    return staleSources(known, now).filter((key) => now[key])
+  }
+
   /** Every file that was asked for, as it was when it was last read. */
   stamps(): Record<string, Stamp> {
     return Object.fromEntries(Array.from(this.#sources, ([key, { stamp }]) => [key, stamp]))

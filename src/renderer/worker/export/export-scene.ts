@@ -128,6 +128,7 @@ async function drawFrames(
     return reply
   }
   let reading: Promise<Uint8Array> | undefined
+  const tenth = Math.ceil(frames / 10)
   for (let i = 0; i < frames; i++) {
     signal.throwIfAborted()
     const time = frameTime(start, i, fps)
@@ -143,6 +144,13 @@ async function drawFrames(
       reading = reader.read(picture, pixels)
       await inFlight.push(sendRead(reading, i))
     }
+    if ((i + 1) % tenth === 0 || i + 1 === frames) await requireSameFilms(mount)
   }
   await inFlight.drain()
+}
+
+/** Films and sounds are read until the last frame, and the file would show both what they were and what they are. */
+async function requireSameFilms({ media }: ExactMount): Promise<void> {
+  const [replaced] = await media.replacedFilms()
+  if (replaced) throw new Failure("failed", `${replaced} was replaced while it was being exported. Export again.`)
 }
