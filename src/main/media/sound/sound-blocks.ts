@@ -54,10 +54,16 @@ function readerFor(path: string, { rate, channels, track, number }: SoundBlock):
   }
   const sound = new SoundReader({ path, rate, channels, track }, number * rate, BACK_S)
   const reader = { file, sound, first: number, next: number, usedAt: performance.now(), inTurn: pLimit(1) }
+  if (readers.size >= MOST_READERS) {
+    const [oldest] = [...readers].filter(isIdle).sort((a, b) => a.usedAt - b.usedAt)
+    if (oldest) close(oldest)
+  }
   readers.add(reader)
-  if (readers.size > MOST_READERS) close([...readers].sort((a, b) => a.usedAt - b.usedAt)[0]!)
   return reader
 }
+
+/** Somebody waits for what another one reads. */
+const isIdle = ({ inTurn }: OpenReader) => inTurn.activeCount === 0
 
 function close(reader: OpenReader): void {
   readers.delete(reader)
@@ -69,7 +75,7 @@ function closeLater(): void {
     closing = undefined
     const now = performance.now()
     for (const reader of readers) {
-      if (reader.inTurn.activeCount === 0 && now - reader.usedAt >= IDLE_MS) close(reader)
+      if (isIdle(reader) && now - reader.usedAt >= IDLE_MS) close(reader)
     }
     if (readers.size > 0) closeLater()
   }, IDLE_MS)

@@ -6,6 +6,7 @@ import { testFolder } from "../test-media"
 import { decodePcm, writeWav16k } from "./decode"
 import { streamPeaks } from "./peaks"
 import { dropTake, keepTake, recoverTakes, saveRecording } from "./recording"
+import { soundBlock } from "./sound-blocks"
 
 const files = testFolder()
 const source = (graph: string) => ["-f", "lavfi", "-i", graph]
@@ -95,4 +96,10 @@ test("a take is saved by the next start where the app ended while it was recorde
   expect(await recoverTakes(project)).toEqual(["voiceover/Voice-over 1.wav"])
   expect((await probe(join(project, "assets/voiceover/Voice-over 1.wav"))).duration).toBeCloseTo(4, 0)
   expect(await recoverTakes(project)).toEqual([])
+})
+
+test("however many sounds are asked for at once, each is read", async () => {
+  const tone = await files.make("long.wav", ...source("aevalsrc=0.25:s=8000:d=400"))
+  const asked = Array.from({ length: 40 }, (_, i) => soundBlock(tone, { rate: 1, number: 10 * i, channels: 1 }))
+  for (const { buffer } of await Promise.all(asked)) expect(new Float32Array(buffer)[40_000]).toBeCloseTo(0.25, 2)
 })
