@@ -283,6 +283,16 @@ test("a project goes on where its folder was renamed, or opened elsewhere", asyn
   expect(moves).toEqual([places.slice(0, 2), places.slice(1)])
 })
 
+test("an undo after a rename leaves what somebody wrote just before the last edit", async () => {
+  await setX(20, { coalesce: "drag" })
+  projects.close(project.id)
+  await projects.renameProject(project.id, "Journey")
+  writeFileSync(at("index.tsx"), readFileSync(at("index.tsx"), "utf8").replace("the opening", "mine"))
+  await setX(30, { coalesce: "drag" })
+  await projects.undo(project.id)
+  expect(await read()).toContain("mine")
+})
+
 test("whoever asks for a build while the project is renamed gets one", async () => {
   for (const name of ["Journey", "Voyage", "Trek", "Tour"]) {
     const renaming = projects.renameProject(project.id, name)

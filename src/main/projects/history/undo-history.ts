@@ -64,7 +64,7 @@ export class UndoHistory {
   add(step: UndoStep): void {
     const newest = this.#undo.at(-1)
     const goesOn = newest && (step.coalesce?.startsWith(WHOLE_EDIT) || step.at - newest.at < GESTURE_MS)
-    if (!goesOn || !step.coalesce || newest.coalesce !== step.coalesce) {
+    if (!goesOn || !step.coalesce || newest.coalesce !== step.coalesce || !continues(newest, step)) {
       this.push(step)
       return
     }
@@ -166,6 +166,14 @@ export function landing(
     texts.set(file, to)
   }
   return { texts }
+}
+
+/** Whether nobody else wrote in the files between two steps: one step over both would undo their words, too. */
+function continues(newest: UndoStep, { changes }: UndoStep): boolean {
+  return changes.every(({ file, before }) => {
+    const held = newest.changes.find((change) => change.file === file)
+    return !held || held.after === before
+  })
 }
 
 function covers(file: string): (step: UndoStep) => boolean {
