@@ -5,6 +5,7 @@ import { isWebAddress, srcFileName } from "../../shared/media/src-name"
 import { folderName } from "../files/folder-name"
 import { readJson } from "../files/json"
 import { ownFile, readOwn } from "../files/own-files"
+import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
 import type { Tell } from "../hosts/work"
 import type { Sources } from "../library/sources"
@@ -46,7 +47,8 @@ export async function writeCaptionFile(
   if (isUnsure && !(await hasSpeech(transcriber, recording, call.signal))) return null
   const transcript = await transcribeWhole(transcriber, recording, options)
   if (!transcript) return null
-  const path = await keep(dir, parse(srcFileName(src)).name, transcript)
+  // Recordings of the same name would be given the same file.
+  const path = await serial(`transcripts#${dir}`, () => keep(dir, parse(srcFileName(src)).name, transcript))
   projects.emit("assets", project)
   return path
 }

@@ -8,6 +8,8 @@ import { outputFile } from "../../calls/output"
 import { tool } from "../../calls/tool"
 import { ownMediaPlace } from "../../files/own-files"
 import { makeFolder, sameFile } from "../../files/paths"
+import { serial } from "../../files/serial"
+import { untilAborted } from "../../hosts/until-aborted"
 import { localMedia, type MediaPlaces } from "../../library/media-file"
 import { probe } from "../../media/probe"
 import { requireProject } from "../../projects/known-project"
@@ -89,20 +91,25 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
         : await outputFile(output, "clean", extension.slice(1))
       await makeFolder(dirname(target))
       const partial = join(dirname(target), `.${basename(target)}.partial${extension}`)
-      const cleaned = await cleanSpeech(source, partial, settings, {
-        denoise: (...given) => transcriber.denoise(...given),
-        signal,
-        onProgress(stage, done, total) {
-          const [from, to, says] = STAGES[stage]
-          progress(from + (to - from) * (total > 0 ? done / total : 0), says)
-        },
-      })
-        .then(async (cleaned) => {
+      const clean = async () => {
+        try {
+          const cleaned = await cleanSpeech(source, partial, settings, {
+            denoise: (...given) => transcriber.denoise(...given),
+            signal,
+            onProgress(stage, done, total) {
+              const [from, to, says] = STAGES[stage]
+              progress(from + (to - from) * (total > 0 ? done / total : 0), says)
+            },
+          })
           signal.throwIfAborted()
           await rename(partial, target)
           return cleaned
-        })
-        .finally(() => rm(partial, { force: true }))
+        } finally {
+          await rm(partial, { force: true })
+        }
+      }
+      // Two at once would write the same file.
+      const cleaned = await untilAborted(serial(partial, clean), signal)
 
       const libraryPath = project ? relative(join(project.dir, "assets"), target).split(sep).join("/") : null
       if (project) projects.emit("assets", project.id)

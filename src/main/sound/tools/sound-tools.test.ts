@@ -148,7 +148,10 @@ test("a recording is cut by its words, after a look at what could go", async () 
 
 test("a cleaned recording lands beside the original, and the scene's clips switch to it", async () => {
   const given = { path: "voice.wav", denoise: "off", scene: "main" }
-  const cleaned = await call("audio_enhance", given)
+  const [cleaned] = await Promise.all([
+    call("audio_enhance", given),
+    call("audio_enhance", { ...given, scene: undefined }),
+  ])
   expect(cleaned).toMatchObject({ libraryPath: "clean/voice.clean.flac", type: "audio", switched: ["index.tsx:voice"] })
   expect(Math.abs(cleaned.after.lufs + 16)).toBeLessThan(1)
   expect(await source()).toContain('src="clean/voice.clean.flac"')
