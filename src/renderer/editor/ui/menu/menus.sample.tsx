@@ -3,6 +3,7 @@ import { Button } from "../buttons/button"
 import { Dialog } from "../dialog/dialog"
 import type { MenuEntry } from "./entries"
 import { MenuBar } from "./menu-bar"
+import { MenuButton } from "./menu-button"
 import { Select } from "./select"
 
 /** A bar, and a list within a dialog. What ran last, or which key came through to the page, stands below. */
@@ -38,6 +39,9 @@ export function menus() {
           { name: "Edit", entries: edit },
         ]}
       />
+      <MenuButton title="More" items={() => [{ ...row("Unlink"), disabled: true }]}>
+        More
+      </MenuButton>
       <Button onClick={() => setIsAsking(true)}>Frame size</Button>
       <output>{last()}</output>
       <Show when={isAsking()}>

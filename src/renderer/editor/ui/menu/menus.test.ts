@@ -72,6 +72,12 @@ test("a row that stays open shows its change, and Escape still closes the menu",
   expect((await state()).open).toEqual([])
 })
 
+test("Escape closes a menu in which nothing can be done now", async () => {
+  await page.click("[aria-label=More]")
+  await press("Escape")
+  expect((await state()).open).toEqual([])
+})
+
 test("a submenu opens under a pointer that rests, and a press elsewhere closes all", async () => {
   await page.click(title("Edit"))
   await page.hover(row("Trim"))

@@ -89,7 +89,8 @@ function PopupList(props: PopupProps) {
     if (focus === "list" || focus === "none") return
     const checked = enabled().find(({ item }) => item.checked)
     const { row } = (focus === "row" && checked) || enabled()[0] || {}
-    row?.focus()
+    // Escape must reach the menu also where nothing in it can be done now.
+    ;(row ?? list).focus()
     // A long list gets its height, and so something to scroll, only after this.
     queueMicrotask(() => row?.scrollIntoView({ block: "nearest" }))
   }
