@@ -140,6 +140,13 @@ test("a yes is one to what the card showed, whatever the path leads to by then",
   expect(cards).toHaveLength(2)
 })
 
+test("a folder that can't be looked through is not read, as nobody knows where it leads", async () => {
+  const many = join(film, "assets", "many")
+  await Promise.all(Array.from({ length: 10_001 }, (_, i) => mkdir(join(many, `${i}`), { recursive: true })))
+  expect(await callAs({ chatId }, "media_probe", { path: "many" })).toContain("many holds too much to look through")
+  expect(cards).toEqual([])
+})
+
 test("a letter by another name is no media, and no project lies among settings, whoever agrees", async () => {
   answer = "Allow once"
   const letter = join(other, "letter.png")

@@ -3,7 +3,7 @@
 
 import { stat } from "node:fs/promises"
 import { isAbsolute, join } from "node:path"
-import { Failure } from "../../shared/failure"
+import { Failure, invalidInput } from "../../shared/failure"
 import { isWebAddress } from "../../shared/media/src-name"
 import type { FilmReader } from "../calls/film-reader"
 import { type Access, namedFiles } from "../calls/named-files"
@@ -96,6 +96,8 @@ const targetOf = (dir: string | undefined, name: string) => (isAbsolute(name) ? 
 async function reachesAt(path: string, access: Access): Promise<Reach[]> {
   const isFolder = access === "read" && (await stat(path).catch(() => undefined))?.isDirectory()
   if (!isFolder) return [{ path, access }]
-  const { links } = await walkFolder(path, (_path, name) => name !== "node_modules")
+  const { links, isWhole } = await walkFolder(path, (_path, name) => name !== "node_modules")
+  // Where a link was left out, nobody could say what is read.
+  if (!isWhole) throw invalidInput(`${path} holds too much to look through. Name the one file or folder in it.`)
   return [{ path, access, isWhole: true }, ...links.map((link): Reach => ({ path: join(path, link), access }))]
 }
