@@ -4,6 +4,7 @@ import { cp, link, mkdir, mkdtemp, readFile, rename, rm, symlink, utimes, writeF
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
+import { journaled } from "../files/journal"
 import { readLibrary } from "../library/manifest/read-library"
 import { Sources } from "../library/sources"
 import { readLogs } from "../log/log"
@@ -25,6 +26,16 @@ let busyChat: string | undefined
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), "pelmor-home-"))
   vi.stubEnv("HOME", home)
+  await openProjects()
+  project = await projects.create("Trip")
+})
+afterEach(async () => {
+  projects.closeAll()
+  vi.unstubAllEnvs()
+  await rm(home, { recursive: true, maxRetries: 5 })
+})
+
+async function openProjects(): Promise<void> {
   projects = new Projects({
     workspaces: new Workspaces(home),
     docsDir: "/docs",
@@ -32,15 +43,9 @@ beforeEach(async () => {
     trash: async () => {},
   })
   await projects.load()
-  project = await projects.create("Trip")
   busyChat = undefined
   versions = new Versions(projects, (_project, chat) => busyChat !== undefined && chat !== busyChat)
-})
-afterEach(async () => {
-  projects.closeAll()
-  vi.unstubAllEnvs()
-  await rm(home, { recursive: true, maxRetries: 5 })
-})
+}
 
 const at = (path: string) => join(project.dir, path)
 const read = (path: string) => readFile(at(path), "utf8")
@@ -174,6 +179,32 @@ test("footage comes after its texts also where the app ended between them", asyn
   await rm(at("assets/voice.wav"))
   await versions.ensure(project.id)
   expect(existsSync(at("assets/voice.wav"))).toBe(false)
+})
+
+test("texts that the app was writing when it ended are finished before their footage comes", async () => {
+  await addClip("voice.wav", "take one")
+  await write("notes.md", "one")
+  const { id } = (await save("One"))!
+  const listed = await read("assets.yml")
+  await addClip("voice.wav", "take two")
+  await write("notes.md", "two")
+  await save("Two")
+  const changes = [
+    { path: at(".pelmor/footage-due"), before: null, text: id },
+    { path: at("assets.yml"), before: await read("assets.yml"), text: listed },
+    { path: at("notes.md"), before: "two", text: "one" },
+  ]
+  await new Promise<void>((ended) => {
+    void journaled(project.dir, changes, async () => {
+      await write(".pelmor/footage-due", id)
+      ended()
+      await new Promise(() => {})
+    })
+  })
+
+  await openProjects()
+  await versions.view(project.id)
+  expect([await read("notes.md"), await read("assets/voice.wav")]).toEqual(["one", "take one"])
 })
 
 test("a version keeps every take that it plays, however new it is and however little of it differs", async () => {

@@ -237,6 +237,8 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
       // Its folder was renamed while this waited.
       if (this.projects.get(id).dir !== dir) return this.#turn(id, work, { quick })
       await requireFolder(this.projects.get(id), "its versions can't be reached")
+      // By then the texts that the last run was writing are whole, and their footage can come.
+      await this.projects.state(id).sourceTurn(async () => {})
       const { Repo } = await import("./history/repo")
       const repo = new Repo(dir)
       const aside = await repo.ensure()
