@@ -1,4 +1,5 @@
 import type { AudioClip } from "../../shared/export/plan"
+import { Failure } from "../../shared/failure"
 import { splitDrawn } from "../../shared/source/drawn-address"
 import type { Worker } from "../windows/worker"
 
@@ -20,3 +21,7 @@ export function isNamed({ source = "" }: AudioClip, name: string): boolean {
   const { written } = splitDrawn(source)
   return source === name || written === name || written.endsWith(`:${name}`)
 }
+
+/** For a clip that the person or somebody else edited while a tool planned its own edit of it. */
+export const changedMeanwhile = (clip: string) =>
+  new Failure("conflict", `"${clip}" was edited meanwhile, so nothing was written. Call again.`)

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util"
 import { z } from "zod"
 import type { AudioClip } from "../../../shared/export/plan"
 import { Failure, invalidInput } from "../../../shared/failure"
@@ -23,7 +24,7 @@ import {
   UNDER_VOICE_LU,
   type VolumeKey,
 } from "../ducking"
-import { isNamed, sceneSound } from "../scene-sound"
+import { changedMeanwhile, isNamed, sceneSound } from "../scene-sound"
 import { type SpeechFinder, spokenSpans } from "../spoken-spans"
 
 const VOICE_RATE = 16_000
@@ -114,6 +115,9 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
         ...(before ? [{ kind: "remove" as const, source: before }] : []),
         { kind: "insert", parent: written, jsx: volumeTrack(keysInFile(keys, parts)) },
       ]
+      // Listening takes long, and people go on with their levels.
+      const now = (await sceneSound(worker, project, scene, signal)).clips.filter((clip) => isNamed(clip, music))
+      if (!isDeepStrictEqual(now, bed)) throw changedMeanwhile(music)
       const { skipped } = await projects.edit(project, edits, { label: "Duck music", agent: true, isWhole: true })
       if (skipped.length > 0) {
         throw new Failure(

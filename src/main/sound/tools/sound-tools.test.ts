@@ -1,6 +1,7 @@
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
+import type { Edit } from "../../../shared/source/edits"
 import type { Tool, ToolContext } from "../../calls/tool"
 import { mixLoudness } from "../../export/mix/levels"
 import { startTestApp, type TestApp } from "../../ipc/test-app"
@@ -144,6 +145,25 @@ test("a recording is cut by its words, after a look at what could go", async () 
   expect(await source()).toMatch(/keep=\{\[\s+\[0, 2\.4\], \/\/ We\s+\[7, 12\], \/\/ begin/)
   await expect(call("transcript_cut", { ...about, remove: [[2, 9]] })).rejects.toThrow("outside the 3 words")
   await expect(call("transcript_cut", { ...about, clip: "nobody" })).rejects.toMatchObject({ code: "not-found" })
+})
+
+test("what the person does to a clip while a tool plans its edit is not written over", async () => {
+  const { worker, projects } = on.app.services
+  let edits = 0
+  const during = async <Answer>(answer: Answer) => {
+    const set = (id: string, props: object) => ({ kind: "set", source: `index.tsx:${id}`, props }) as Edit
+    await projects.edit(projectId, [set("bed", { volume: -++edits }), set("talk", { end: 16 + edits })])
+    return answer
+  }
+  const ask = (...asked: Parameters<typeof worker.ask>) => worker.ask(...asked).then(during)
+  const planned = soundTools({ ...on.app.services, worker: { ask } as never })
+  for (const [name, given] of [
+    ["audio_duck", { scene: "main", music: "bed" }],
+    ["transcript_cut", { clip: "talk", transcript: "words.json", fillers: true }],
+  ] as const) {
+    const tool = planned.find((tool) => tool.name === name)!
+    await expect(tool.run({ projectId, ...given } as never, context)).rejects.toMatchObject({ code: "conflict" })
+  }
 })
 
 test("a cleaned recording lands beside the original, and the scene's clips switch to it", async () => {

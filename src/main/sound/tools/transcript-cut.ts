@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises"
+import { isDeepStrictEqual } from "node:util"
 import { z } from "zod"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
@@ -26,7 +27,7 @@ import {
   type WordRun,
   wordsOf,
 } from "../cut-by-words"
-import { isNamed, sceneSound } from "../scene-sound"
+import { changedMeanwhile, isNamed, sceneSound } from "../scene-sound"
 
 const wordNumber = z.number().int().nonnegative()
 const wordRange = z.tuple([wordNumber, wordNumber]).describe("[from, to] word numbers, inclusive.")
@@ -114,6 +115,8 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
       }
       if (dryRun) return plan
       const edit = { kind: "keep" as const, source: address, keep: ranges, notes: rangeNotes(words, ranges) }
+      // People are asked about files in between, and cut on.
+      if (!isDeepStrictEqual(await readCutClip(projects.get(project).dir, address), facts)) throw changedMeanwhile(clip)
       const { skipped } = await projects.edit(project, [edit], { label: "Cut by words", agent: true })
       if (skipped.length > 0) {
         throw new Failure(
