@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises"
+import { mkdir, readFile, symlink, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { testFolder } from "../../media/test-media"
@@ -61,4 +61,15 @@ test("each project keeps its newest fifty, and throwaway renders are nobody's bu
   await queue.flushHistory()
   const kept = JSON.parse(await readFile(file, "utf8")).map(({ id }: { id: string }) => id)
   expect([kept.length, kept[0], kept.at(-1)]).toEqual([50, "5", "54"])
+})
+
+test("an export is found by its file, whichever way leads there", async () => {
+  const at = (path: string) => join(folder.path, path)
+  await mkdir(at("real"))
+  await symlink(at("real"), at("link"))
+  const queue = new ExportQueue()
+  const job = newJob({ ...request, path: at("real/new/film.mp4") })
+  queue.add(job)
+  expect(queue.exportWriting(at("link/new/film.mp4"))).toBe(job)
+  expect(queue.exportWriting(at("link/film.mp4"))).toBeUndefined()
 })

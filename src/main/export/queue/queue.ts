@@ -1,5 +1,6 @@
-import { existsSync } from "node:fs"
+import { existsSync, realpathSync } from "node:fs"
 import { rm } from "node:fs/promises"
+import { basename, dirname, join } from "node:path"
 import { isEnded } from "../../../shared/export/job"
 import { readAppState, writeAppState } from "../../files/app-state"
 import { serial } from "../../files/serial"
@@ -56,12 +57,12 @@ export class ExportQueue {
   }
 
   exportWriting(path: string): Job | undefined {
-    return [...this.#jobs.values()].find((job) => job.path === path && !isEnded(job))
+    return [...this.#jobs.values()].find((job) => !isEnded(job) && isOneFile(job.path, path))
   }
 
   /** The jobs that wrote there before; some may yet have to settle. */
   endedAt(path: string): Job[] {
-    return [...this.#jobs.values()].filter((job) => job.path === path && isEnded(job))
+    return [...this.#jobs.values()].filter((job) => isEnded(job) && isOneFile(job.path, path))
   }
 
   isExported(projectId: string): boolean {
@@ -84,7 +85,7 @@ export class ExportQueue {
 
   /** Drops the ended jobs that wrote this one's file before it: they would speak of the new one. */
   forgetOlder(job: Job): void {
-    const older = this.exportJobs().filter((other) => other !== job && other.path === job.path)
+    const older = this.exportJobs().filter((other) => other !== job && isOneFile(other.path, job.path))
     this.forgetJobs(older.map(({ id }) => id))
   }
 
@@ -151,5 +152,19 @@ export class ExportQueue {
 
   #saveSoon(): void {
     if (this.#file) this.#timer ??= setTimeout(() => this.flushHistory(), HISTORY_SAVE_MS).unref()
+  }
+}
+
+/** Links can lead several ways to a folder. It doesn't wait, so that no other export takes the name meanwhile. */
+const isOneFile = (a: string, b: string) =>
+  a === b || (basename(a) === basename(b) && realFolderNow(dirname(a)) === realFolderNow(dirname(b)))
+
+/** A folder that is yet to be made lies where its nearest existing parent is. */
+function realFolderNow(folder: string): string {
+  try {
+    return realpathSync(folder)
+  } catch {
+    const parent = dirname(folder)
+    return parent === folder ? folder : join(realFolderNow(parent), basename(folder))
   }
 }
