@@ -1,6 +1,7 @@
 import { readdir } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { readPackageJson } from "../files/package-json"
+import { TEMP_PREFIX } from "../files/write-file"
 import type { ProjectRecord } from "../registry/registry"
 
 /** Where a project is whose folder, or the one that holds it, was renamed: near its old place, with its id in it. */
@@ -23,6 +24,8 @@ export async function findLostFolder(
   return copies.length === 0 ? found : undefined
 }
 
+/** A copy that is being made has no id of its own yet. */
 async function inside(folder: string): Promise<string[]> {
-  return (await readdir(folder).catch(() => [])).map((name) => join(folder, name))
+  const names = await readdir(folder).catch(() => [])
+  return names.filter((name) => !name.startsWith(TEMP_PREFIX)).map((name) => join(folder, name))
 }

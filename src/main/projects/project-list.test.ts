@@ -123,6 +123,8 @@ test("two copies that are opened at the same moment are two projects", async () 
 test("a project whose folder was renamed while the app was ended is where it is now", async () => {
   const one = await projects.create("One")
   const two = await projects.create("Two")
+  // A copy that was being made is no other place where it could be.
+  await cp(one.dir, at("Pelmor/My workspace/.dstmp-copy.1-1"), { recursive: true })
   await rename(one.dir, `${one.dir} (final)`)
   await start()
   expect((await projects.list())[0]).toMatchObject({ id: one.id, dir: `${one.dir} (final)`, available: true })
