@@ -60,6 +60,19 @@ test("what a page notes as the app quits is there when it opens again", async ()
   await browser.stop()
 })
 
+test("a window that opens as the last one closes is known as the app's", async () => {
+  const cookie = { url: "http://app.localhost", name: "app", value: "key", httpOnly: true, sameSite: "Strict" } as const
+  const browser = new Browser(program, { profile, isHidden: true, addresses: { switches: [] }, cookie })
+  const first = await browser.open(look)
+  first.browser.tell("Target.closeTarget", { targetId: first.id })
+  // It has closed before anything here hears of that.
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
+  const second = await browser.open(look)
+  expect(second.browser).toBe(first.browser)
+  expect((await second.browser.ask("Storage.getCookies")).cookies).toMatchObject([{ name: "app", value: "key" }])
+  await browser.stop()
+})
+
 test("a browser never offers to keep the key of an account", async () => {
   const browser = browserOn(profile)
   await browser.open(look)

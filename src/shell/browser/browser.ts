@@ -69,7 +69,9 @@ export class Browser {
     const running = this.#running
     if (running && !running.isEnding) {
       try {
-        return await this.#join(running, mark, address, args)
+        const tab = await this.#join(running, mark, address, args)
+        await this.#equip(running)
+        return tab
       } catch (error) {
         // It may have ended with its last window before it could open this one.
         if (this.#running === running && !running.isEnding) throw error
@@ -78,12 +80,18 @@ export class Browser {
     await running?.ended
     const started = await this.#start(args)
     first?.onStart()
+    const isEquipped = this.#equip(started)
+    const tab = await started.page(mark)
+    await isEquipped
+    return tab
+  }
+
+  /** Gives it what its pages need. It forgets that with its last window, which may close while the next one opens. */
+  async #equip({ session }: RunningBrowser): Promise<void> {
+    session.tell("Browser.grantPermissions", { permissions: this.#permissions })
     const cookies = this.kind.cookie ? [this.kind.cookie] : []
     // Where it fails, the browser has ended, and its page says why.
-    const hasCookies = started.session.ask("Storage.setCookies", { cookies }).catch(() => {})
-    const tab = await started.page(mark)
-    await hasCookies
-    return tab
+    await session.ask("Storage.setCookies", { cookies }).catch(() => {})
   }
 
   /** Opens a further window in the running browser. */
@@ -104,7 +112,6 @@ export class Browser {
     await freeProfile(this.kind.profile)
     await keepNoPasswords(this.kind.profile)
     const running = new RunningBrowser(this.path, args, this.kind.isHidden)
-    running.session.tell("Browser.grantPermissions", { permissions: this.#permissions })
     running.ended.then(() => {
       if (this.#running === running) this.#running = undefined
     })
