@@ -13,6 +13,7 @@ import { Publishing, type PublishingUses } from "./publishing"
 import type { NewPublish } from "./queue"
 import { readRecords } from "./records"
 import { startTestService, type TestService } from "./test-service"
+import { YouTubeApi } from "./youtube/api"
 
 const HOUR_MS = 3_600_000
 
@@ -307,6 +308,16 @@ test("two publishes of one title that are canceled one after the other leave not
   }
   for (const id of ids) await ended(id)
   expect(service.videos.size).toBe(0)
+})
+
+test("what a channel offers is forgotten with it, also what is still on its way", async () => {
+  vi.spyOn(YouTubeApi.prototype, "categories").mockImplementationOnce(async () => {
+    service.state.channel = "UCtwo"
+    await publishing.connect("youtube")
+    return []
+  })
+  const offered = async () => (await publishing.youtubeOptions("US")).categories.length
+  expect([await offered(), await offered()]).toEqual([0, 1])
 })
 
 test("a failed upload that is dismissed leaves no empty video", async () => {

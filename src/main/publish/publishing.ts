@@ -224,7 +224,8 @@ export class Publishing extends EventEmitter<PublishingEvents> {
     const { api } = await this.#channel()
     const country = /^[A-Z]{2}$/.test(region) ? region : "US"
     const [playlists, categories] = await Promise.all([api.playlists(), api.categories(country)])
-    this.#options = { playlists, categories, at: Date.now() }
+    // Another channel may have been connected meanwhile.
+    if (this.#client?.api === api) this.#options = { playlists, categories, at: Date.now() }
     return { playlists, categories }
   }
 

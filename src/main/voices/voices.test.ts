@@ -109,6 +109,13 @@ test("a list of voices is asked for once, until the key changes", async () => {
   voices.forget("elevenlabs")
   await voices.voices(engine("elevenlabs"))
   expect(services.asked).toHaveLength(4)
+  // What was asked for with the old key may still be on its way.
+  voices.forget("elevenlabs")
+  services.answer = () => void voices.forget("elevenlabs")
+  await voices.voices(engine("elevenlabs"))
+  services.answer = () => undefined
+  await voices.voices(engine("elevenlabs"))
+  expect(services.asked).toHaveLength(8)
   expect(await voices.models(engine("elevenlabs"))).toEqual([{ id: "eleven_v4", label: "v4" }])
   services.answer = () => ({ status: 500, body: "" })
   voices.forget()

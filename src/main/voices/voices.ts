@@ -83,6 +83,7 @@ export class Voices {
   readonly #local: VoicesUses["local"]
   readonly #fetch: Fetch
   readonly #lists = new Map<string, { atMs: number; list: unknown[] }>()
+  #forgotten = 0
 
   constructor({ settings, local, fetch = globalThis.fetch }: VoicesUses) {
     this.settings = settings
@@ -159,6 +160,7 @@ export class Voices {
 
   /** Another key may have other voices. */
   forget(id?: EngineId): void {
+    this.#forgotten++
     for (const list of this.#lists.keys()) if (!id || list.endsWith(`:${id}`)) this.#lists.delete(list)
   }
 
@@ -257,8 +259,10 @@ export class Voices {
     const name = `${what}:${id}`
     const known = this.#lists.get(name)
     if (known && performance.now() - known.atMs < LISTS_LAST_MS) return known.list as T[]
+    const before = this.#forgotten
     const list = await load()
-    this.#lists.set(name, { atMs: performance.now(), list })
+    // What is still on its way when the key changes is of the old one.
+    if (this.#forgotten === before) this.#lists.set(name, { atMs: performance.now(), list })
     return list
   }
 }
