@@ -157,6 +157,11 @@ test("a folder opened by another spelling is the same project", async () => {
   await symlink(at("Pelmor"), at("link"))
   expect(await projects.open(at("link/My workspace/One"))).toMatchObject({ id, dir })
   expect(projects.ids()).toEqual([id])
+  await mkdir(at("Pelmor/Received"))
+  await writeFile(at("Pelmor/Received/package.json"), '{"projectId":"abcdefghijkl"}')
+  const both = [at("Pelmor/Received"), at("link/Received")].map((folder) => projects.open(folder))
+  expect((await Promise.all(both)).map(({ id }) => id)).toEqual(["abcdefghijkl", "abcdefghijkl"])
+  expect(projects.ids()).toHaveLength(2)
 })
 
 test("an id that a received project brings never leads to the app's own files", async () => {

@@ -5,7 +5,8 @@ import type { Plan } from "../../shared/plan/plan"
 import { folderName } from "../files/folder-name"
 import { missingFolder } from "../files/missing-folder"
 import { updatePackageJson } from "../files/package-json"
-import { exists, sameFile } from "../files/paths"
+import { exists, realFolder, sameFile } from "../files/paths"
+import { serial } from "../files/serial"
 import { log } from "../log/log"
 import type { ProjectRecord, ProjectSummary, Registry, WorkspaceRecord } from "../registry/registry"
 import type { Plans } from "../workspaces/plans"
@@ -87,6 +88,11 @@ export class ProjectList {
     if (!isAbsolute(folder)) {
       throw invalidInput("The project folder must be an absolute path", { advice: "Pass the full path." })
     }
+    // Whoever opens it at the same moment by another way finds the project that it became.
+    return serial(`${await realFolder(folder)}#open`, () => this.#open(folder, { touch, workspace }))
+  }
+
+  async #open(folder: string, { touch, workspace }: OpenOptions): Promise<ProjectRecord> {
     const here = await this.#recordAt(resolve(folder))
     if (here) await this.follow(here)
     const dir = here?.dir ?? resolve(folder)
