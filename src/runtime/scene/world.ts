@@ -45,6 +45,11 @@ export class World {
     return only(drawn ?? NONE, under(this.root)).filter((node) => node.uses === uses)
   }
 
+  /** All that is drawn by what is written at an address. */
+  drawnBy(address: string): readonly SceneNode[] {
+    return this.#indexed().byElement.get(address) ?? NONE
+  }
+
   /** Whether several uses of a component draw what is written at an address. */
   isDrawnAgain(address: string): boolean {
     return this.#indexed().again.has(address)

@@ -102,6 +102,27 @@ test("a project that stops with an error says so until it is mended, one that ne
   expect(opened.mounts[2]!.destroy).toHaveBeenCalled()
 })
 
+test("what a component draws is followed where another use comes before it, and nothing else is changed in its place", async () => {
+  let titles = ["One", "Two"]
+  const title = (words: string, i: number) =>
+    node("text", { __source: "index.tsx:words", __use: `index.tsx:Title${i ? ` ${i + 1}` : ""} in main`, name: words })
+  const { project, tell, asked } = testProject(() => scene({}, ...titles.map(title)))
+  await project.load()
+  const addressOf = (name: string) =>
+    [...project.picture.scene()!.walk()].find(({ props }) => props.name === name)!.source!
+  const two = addressOf("Two")
+  project.selection.select(two)
+  const drag = project.edits.begin()
+  drag.change([{ kind: "set", source: two, props: { x: 5 } }])
+
+  titles = ["Agent's", "One", "Two"]
+  await tell("project:changed", "film")
+  expect(project.selection.nodes().map(({ props }) => props.name)).toEqual(["Two"])
+  drag.change([{ kind: "set", source: two, props: { x: 6 } }])
+  expect(await drag.commit()).toBeUndefined()
+  expect(asked["project:apply-edits"]).not.toHaveBeenCalled()
+})
+
 test("the selection outlasts a change of the source, without what is gone", async () => {
   project.selection.set(["index.tsx:title", "index.tsx:box", "index.tsx:title", undefined])
   const before = project.selection.sources()

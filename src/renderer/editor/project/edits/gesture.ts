@@ -1,7 +1,9 @@
-import type { Edit, EditResult } from "../../../../shared/source/edits"
+import type { Edit, EditResult, MoveEdit, WrapEdit } from "../../../../shared/source/edits"
 import { type EditorEdit, EditRefusal } from "../../cuts/part-edits"
+import { notify } from "../../ui/toast"
 import type { Build } from "../picture/build"
 import type { createPicture } from "../picture/picture"
+import { successorsOf } from "../picture/successors"
 import { ShownEdits } from "./shown-edits"
 
 /**
@@ -34,8 +36,21 @@ export function beginGesture({ picture, build, resolve, write, shown: all }: Ges
   all.add(shown)
   let latest: readonly EditorEdit[] = []
   let isCancelled = false
+  let isSent = false
   // An agent may save a file meanwhile.
-  const stopListening = build.onMounted(() => shown.startOver(plain(latest)))
+  const stopListening = build.onMounted(({ world }, last) => {
+    const successor = last ? successorsOf(last.world, world) : undefined
+    if (isSent || !successor || latest.flatMap(addressesIn).every((source) => successor(source) === source)) {
+      shown.startOver(plain(latest))
+      return
+    }
+    // What is being changed goes by another name now, and its neighbour by its own.
+    cancel()
+    notify(
+      "Something was put in or taken out beside what you were changing, so nothing was changed. Try again.",
+      "error",
+    )
+  })
   const stopFollowing = () => {
     stopListening()
     all.delete(shown)
@@ -64,6 +79,7 @@ export function beginGesture({ picture, build, resolve, write, shown: all }: Ges
   }
 
   async function endWith(written: Promise<EditResult | undefined>): Promise<EditResult | undefined> {
+    isSent = true
     const result = await written
     if (!result) takeBack()
     stopFollowing()
@@ -87,6 +103,12 @@ export function beginGesture({ picture, build, resolve, write, shown: all }: Ges
       return endWith(write(latest, label, coalesce))
     },
   }
+}
+
+/** The elements that an edit names. */
+function addressesIn(edit: EditorEdit): string[] {
+  const { source, sources = [], parent, before, after } = edit as Partial<MoveEdit & WrapEdit>
+  return [source, ...sources, parent, before, after].filter((address) => address !== undefined)
 }
 
 /** Parts of cut clips are edited by what the source says, not by what a drag has made of them so far. */

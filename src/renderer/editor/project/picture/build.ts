@@ -33,6 +33,8 @@ interface BuildParts {
   view: ReturnType<typeof createViewState>
 }
 
+type MountReaction = (mount: PreviewMount, last: PreviewMount | null) => void
+
 /** The newest build of the project, and how it came on show. */
 export interface Build {
   /** Why the source doesn't compile as it is now. */
@@ -46,8 +48,11 @@ export interface Build {
    * them wait for that.
    */
   remount(): Promise<void>
-  /** Runs whenever another build comes on show, before anything is drawn of it; gives the operation that stops it. */
-  onMounted(react: (mount: PreviewMount) => void): () => void
+  /**
+   * Runs whenever another build comes on show in place of the last, before anything is drawn of it; gives the operation
+   * that stops it.
+   */
+  onMounted(react: MountReaction): () => void
   /** For whoever shows the project beside the Program monitor. */
   openMount: OpenMount
 }
@@ -56,7 +61,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
   const [compileError, setCompileError] = createSignal<string | null>(null)
   const [renderError, setRenderError] = createSignal<string | null>(null)
   const [controls, setControls] = createSignal<readonly InspectControl[]>([])
-  const reactions = new Set<(mount: PreviewMount) => void>()
+  const reactions = new Set<MountReaction>()
   /** Who waits for a build, and for which. */
   const waiting = new Map<() => void, number>()
   let shown = 0
@@ -127,8 +132,9 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
 
   function show(next: PreviewMount, build: ProjectBuild): void {
     const { world } = next
+    const last = picture.mount()
     next.media.takeOver()
-    picture.mount()?.destroy()
+    last?.destroy()
     // The mistake is mended: nobody should go looking for it.
     if (renderError()) setToast(null)
     batch(() => {
@@ -138,7 +144,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
       for (const scene of world.scenes()) applyActive(scene, view.elements())
       picture.setMount(next)
       picture.setSceneId(sceneOnShow(next)?.id ?? null)
-      for (const react of reactions) react(next)
+      for (const react of reactions) react(next, last)
     })
     playhead.bump()
     arrive(build.number)
@@ -164,7 +170,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     reached: async (number: number) => {
       if (number > shown && !hasEnded) await new Promise<void>((go) => waiting.set(go, number))
     },
-    onMounted(react: (mount: PreviewMount) => void): () => void {
+    onMounted(react: MountReaction): () => void {
       reactions.add(react)
       return () => reactions.delete(react)
     },

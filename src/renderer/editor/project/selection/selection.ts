@@ -51,9 +51,10 @@ export function createSelection({ mount, shape }: Pick<Picture, "mount" | "shape
       const all = new Set(nodes())
       return [...all].filter((node) => !isInside(node, all))
     },
-    /** Drops what no longer stands; the list stays the same object when everything does. */
-    keepSelected(stands: (source: string) => boolean): void {
-      if (!sources().every(stands)) setSources(sources().filter(stands))
+    /** Follows the selected elements to where they are now, if anywhere; the list stays the same object when all stay. */
+    follow(now: (source: string) => string | undefined): void {
+      const next = sources().map(now)
+      if (next.some((source, i) => source !== sources()[i])) setSources(next.filter((source) => source !== undefined))
     },
   }
 }
