@@ -5,7 +5,6 @@ import type { Main } from "./main"
 import { type Build, createBuild, type OpenMount } from "./picture/build"
 import { completePicture } from "./picture/complete-picture"
 import { createPicture, type Picture } from "./picture/picture"
-import { successorsOf } from "./picture/successors"
 import { reportProject } from "./picture/summary"
 import { createPlayback, type Playback } from "./playback/playback"
 import { createPlayhead, type Playhead } from "./playback/playhead"
@@ -76,13 +75,13 @@ function create(id: string, main: Main, openMount: OpenMount, time: number, end:
   let hasEnded = false
   let reporting: ReturnType<typeof setTimeout> | undefined
 
-  build.onMounted(({ world }, last) => {
+  build.onMounted(({ world }, now) => {
     timeline.lanes.memory.mounted()
     // What the person's own edit has selected is named as in this build.
-    const successor = last && edits.isCaughtUp() ? successorsOf(last.world, world) : (source: string) => source
+    const isFollowed = edits.isCaughtUp()
     selection.follow((source) => {
-      const now = successor(source)
-      return now !== undefined && world.bySource(now) ? now : undefined
+      const address = isFollowed ? now(source) : source
+      return address !== undefined && world.bySource(address) ? address : undefined
     })
     playback.resumeOn()
   })

@@ -14,9 +14,9 @@ export const pickedOf = perProject(({ build }) => {
   const [editPoints, setEditPoints] = createSignal<readonly EditPoint[]>([])
   const [gap, setGap] = createSignal<Gap | null>(null)
   // The source has changed: gaps may have moved, and clips may be gone.
-  build.onMounted(({ world }) => {
+  build.onMounted(({ world }, now) => {
     setGap(null)
-    const stands = ({ source }: EditPoint) => world.bySource(source) !== undefined
+    const stands = ({ source }: EditPoint) => now(source) === source && world.bySource(source) !== undefined
     if (!editPoints().every(stands)) setEditPoints(editPoints().filter(stands))
   })
   return { editPoints, setEditPoints, gap, setGap }

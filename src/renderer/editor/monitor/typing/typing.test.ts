@@ -1,3 +1,5 @@
+import { writeFile } from "node:fs/promises"
+import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { openMonitor, type TestMonitor } from "../test-monitor"
 
@@ -71,4 +73,37 @@ test("a text that begins later is written in its first frame, so that what is ke
   await monitor.page.waitForSelector('[aria-label="Text"]')
   expect(await monitor.page.evaluate(() => __pelmorEditor.project()!.playhead.time())).toBe(1)
   await monitor.page.keyboard.press("Escape")
+})
+
+test("what is typed goes to its own text, though somebody puts another use of the component before it", async () => {
+  const { page } = monitor
+  const file = join(await page.evaluate(() => __pelmorEditor.project()!.info()!.dir), "index.tsx")
+  const uses = (...words: string[]) => words.map((word) => `<Title words="${word}" />`).join("\n      ")
+  const film = (...words: string[]) => `const Title = ({ words }) => <text id="words" x={500} y={300}>{words}</text>
+export default () => (
+  <stage id="stage">
+    <scene id="main" width={1920} height={1080}>
+      ${uses(...words)}
+    </scene>
+  </stage>
+)
+`
+  const shown = (count: number) =>
+    page.waitForFunction(
+      (count) => __pelmorEditor.project()!.picture.mount()?.world.byTag("text").length === count,
+      {},
+      count,
+    )
+  await writeFile(file, film("One", "Two"))
+  await shown(2)
+  await page.evaluate(() => {
+    const project = __pelmorEditor.project()!
+    project.canvas()!.editText(project.picture.mount()!.world.byTag("text")[1]!.source!)
+  })
+  await page.waitForSelector('[aria-label="Text"]')
+  await page.keyboard.type("Second")
+  await writeFile(file, film("Agent's", "One", "Two"))
+  await shown(3)
+  await page.keyboard.press("Escape")
+  await monitor.written(uses("Agent's", "One", "Second"))
 })

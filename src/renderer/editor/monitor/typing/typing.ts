@@ -82,8 +82,18 @@ export function createTyping({ project, drawn }: ProgramMonitor): Typing {
     if (!result && shown() === written) setShown(undefined)
   }
 
-  // The new build says it by itself. While the text is open, what is typed goes on showing.
-  onCleanup(project.build.onMounted(() => void (writing() || setShown(undefined))))
+  onCleanup(
+    project.build.onMounted((_mount, now) => {
+      const open = writing()
+      const source = open && now(open.source)
+      // The new build says it by itself. While the text is open, what is typed goes on showing.
+      if (!open) setShown(undefined)
+      else if (source !== undefined && source !== open.source) {
+        setShown((typed) => typed && { ...typed, source })
+        setWriting({ ...open, source })
+      }
+    }),
+  )
   onCleanup(finish)
 
   return {

@@ -3,7 +3,6 @@ import { type EditorEdit, EditRefusal } from "../../cuts/part-edits"
 import { notify } from "../../ui/toast"
 import type { Build } from "../picture/build"
 import type { createPicture } from "../picture/picture"
-import { successorsOf } from "../picture/successors"
 import { ShownEdits } from "./shown-edits"
 
 /**
@@ -38,9 +37,8 @@ export function beginGesture({ picture, build, resolve, write, shown: all }: Ges
   let isCancelled = false
   let isSent = false
   // An agent may save a file meanwhile.
-  const stopListening = build.onMounted(({ world }, last) => {
-    const successor = last ? successorsOf(last.world, world) : undefined
-    if (isSent || !successor || latest.flatMap(addressesIn).every((source) => successor(source) === source)) {
+  const stopListening = build.onMounted((_mount, now) => {
+    if (isSent || latest.flatMap(addressesIn).every((source) => now(source) === source)) {
       shown.startOver(plain(latest))
       return
     }

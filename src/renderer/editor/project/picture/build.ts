@@ -10,6 +10,7 @@ import type { Playhead } from "../playback/playhead"
 import type { createViewState, ProjectView } from "../view/view-state"
 import { completePicture } from "./complete-picture"
 import type { createPicture, PreviewMount } from "./picture"
+import { successorsOf } from "./successors"
 
 /** What the main process says of the newest build. After a failed one, all but the error is of the last good one. */
 export interface ProjectBuild extends CompileInfo {
@@ -33,7 +34,8 @@ interface BuildParts {
   view: ReturnType<typeof createViewState>
 }
 
-type MountReaction = (mount: PreviewMount, last: PreviewMount | null) => void
+/** `now` leads from an address in the last build to where its element is, if anywhere. */
+type MountReaction = (mount: PreviewMount, now: (source: string) => string | undefined) => void
 
 /** The newest build of the project, and how it came on show. */
 export interface Build {
@@ -48,10 +50,7 @@ export interface Build {
    * them wait for that.
    */
   remount(): Promise<void>
-  /**
-   * Runs whenever another build comes on show in place of the last, before anything is drawn of it; gives the operation
-   * that stops it.
-   */
+  /** Runs whenever another build comes on show, before anything is drawn of it; gives the operation that stops it. */
   onMounted(react: MountReaction): () => void
   /** For whoever shows the project beside the Program monitor. */
   openMount: OpenMount
@@ -134,6 +133,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     const { world } = next
     const last = picture.mount()
     next.media.takeOver()
+    const now = last ? successorsOf(last.world, world) : (source: string) => source
     last?.destroy()
     // The mistake is mended: nobody should go looking for it.
     if (renderError()) setToast(null)
@@ -144,7 +144,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
       for (const scene of world.scenes()) applyActive(scene, view.elements())
       picture.setMount(next)
       picture.setSceneId(sceneOnShow(next)?.id ?? null)
-      for (const react of reactions) react(next, last)
+      for (const react of reactions) react(next, now)
     })
     playhead.bump()
     arrive(build.number)
