@@ -1,5 +1,5 @@
 import { mkdir, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { basename, join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import { testFolder } from "../media/test-media"
 import {
@@ -55,6 +55,11 @@ test("a scene is exported as it was last set, over nothing that is there or unde
     "old.mp4 already exists. Replace it, or choose another name.",
   )
   expect(await exportScene(host, "Film", "main", "old.mp4", { replace: true })).toMatchObject({ state: "queued" })
+})
+
+test("two exports that go beside what is there take a name each", async () => {
+  const jobs = await Promise.all([1, 2].map(() => exportScene(host, "Film", "main", null, { isBeside: true })))
+  expect(jobs.map(({ path }) => basename(path)).sort()).toEqual(["main 2.mov", "main.mov"])
 })
 
 test("an export that the worker can't draw fails with its sentence, and a retry asks again", async () => {

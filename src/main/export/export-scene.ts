@@ -43,10 +43,11 @@ export async function exportScene(
   await host.projects.ensureCompiles(projectId)
   const { id } = host.projects.get(projectId)
   const { path: wanted, config } = await keptExport(host, projectId, sceneId, given)
-  const path = isBeside ? freePath(wanted, host.exporter.queue.pathTaken) : wanted
-  if (!replace && (await exists(path))) {
-    throw new Failure("conflict", `${basename(path)} already exists. Replace it, or choose another name.`)
+  if (!replace && !isBeside && (await exists(wanted))) {
+    throw new Failure("conflict", `${basename(wanted)} already exists. Replace it, or choose another name.`)
   }
+  // From here to the job's start nothing waits, so no other export can take the name.
+  const path = isBeside ? freePath(wanted, host.exporter.queue.pathTaken) : wanted
   return startExport(host, { projectId: id, sceneId, path, config, allowOffline })
 }
 
