@@ -101,6 +101,21 @@ test("the menu key opens the menu of what is chosen: a file in its list, a clip 
   await press("Escape")
 })
 
+test("after a file has its new name the arrow keys go on in the list", async () => {
+  await press("Shift+1", "Shift+1")
+  await leadsTo("mp4")
+  await press("ArrowRight", "ContextMenu")
+  await page.keyboard.type("ren")
+  await press("Enter")
+  await page.waitForSelector("[data-row] input:focus")
+  await page.keyboard.type("zebra")
+  await press("Enter")
+  await page.waitForSelector("[data-row$='zebra.mp4'][aria-selected=true]")
+  await press("ArrowRight")
+  await leadsTo("zebra.mp4")
+  await press("Escape")
+})
+
 test("a bar is one stop for the Tab key, and the arrow keys go through it", async () => {
   for (const bar of ["[aria-label=Tools]", '[aria-label="Pages and panels"]', '[aria-label$=" controls"]']) {
     const stops = await page.$$eval(`${bar} button:not(:disabled)`, (all) => all.map(({ tabIndex }) => tabIndex))

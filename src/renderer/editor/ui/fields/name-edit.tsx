@@ -41,10 +41,19 @@ export function NameEdit(props: {
       on:dblclick={(event) => event.stopPropagation()}
       on:keydown={(event) => {
         event.stopPropagation()
-        if (event.key === "Escape") end()
-        if (event.key === "Enter") end(field.value)
+        if (event.key !== "Escape" && event.key !== "Enter") return
+        // The same press would also open what gets the focus.
+        event.preventDefault()
+        const around = listAround(field)
+        end(event.key === "Enter" ? field.value : undefined)
+        around?.focus()
       }}
       onBlur={() => end(field.value)}
     />
   )
 }
+
+/** Where the arrow keys go on after a name in a list: the row itself may be drawn anew under it. */
+const listAround = (field: Element) =>
+  field.closest<HTMLElement>('[role="listbox"]') ??
+  field.closest('[role="listitem"]')?.querySelector<HTMLElement>("[data-row]")
