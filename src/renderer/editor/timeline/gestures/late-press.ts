@@ -1,12 +1,17 @@
 import { inTurn, isSettled } from "../../actions/in-turn"
-import type { EditorProject } from "../../project/editor-project"
-import { track } from "../../ui/pointer-drag"
+import { catchUp, track } from "../../ui/pointer-drag"
+import type { Timeline } from "../timeline"
 
 /**
  * A press that comes while an edit is still on its way to the picture is meant for what that brings, such as the new half
  * of a clip. It is answered once that is there, with all that the pointer did meanwhile, unless Escape took it back.
  */
-export function pressInTurn(project: EditorProject, answer: () => void): void {
+export function pressInTurn({ project, lanes }: Timeline, press: () => void): void {
+  const answer = () => {
+    // The last drag may still hold the clips of the scene before it.
+    lanes.releaseLanes()
+    press()
+  }
   if (isSettled(project.edits)) {
     answer()
     return
@@ -20,7 +25,6 @@ export function pressInTurn(project: EditorProject, answer: () => void): void {
   void inTurn(() => {
     endWait()
     if (isTakenBack) return
-    answer()
-    for (const event of missed) dispatchEvent(new PointerEvent(event.type, event))
+    catchUp(answer, missed)
   })(project)
 }

@@ -38,7 +38,7 @@ export function LaneRow(props: { timeline: Timeline; lane: Accessor<Lane> }) {
           data-tinted={tint() ? "" : undefined}
           data-edge={timeline.marks.hover()?.lane === lane().id ? timeline.marks.hover()?.edge : undefined}
           style={{ "--tint": tint() }}
-          on:pointerdown={(event) => pressInTurn(timeline.project, () => pressLane(timeline, event, lane()))}
+          on:pointerdown={(event) => pressInTurn(timeline, () => pressLane(timeline, event, lane()))}
           on:pointermove={(event) => hoverLane(timeline, event, lane())}
           on:dblclick={(event) => {
             const hit = hitAt(lane(), pointerTime(timeline, event), timeline.viewport.zoom())

@@ -35,6 +35,8 @@ export interface SceneLanes {
   model(): Ctx
   /** Keeps the lanes as they are while a drag shows what it would do. Another hold ends this one. */
   holdLanes(): LaneHold
+  /** Has them show what was just dragged as the scene has it, also before that is on screen. */
+  releaseLanes(): void
   isHeld: Accessor<boolean>
   /** Wakes the reader when clips are hidden or muted from a lane's head, which the source says only a bit later. */
   followSwitches(): void
@@ -168,7 +170,6 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     locked: (nodes) => holdsAny(locked(), nodes),
     isLocked: (node) => holdsAny(locked(), [node]),
     model() {
-      // What was just dragged is where it was dropped, also before that is on show.
       holds.release()
       return untrack(model)
     },
@@ -177,6 +178,7 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     tellSwitched: () => void setSwitched(undefined),
     reach: () => (holds.isHeld() ? reach() : 0),
     setReach: (seconds) => void setReach(seconds),
+    releaseLanes: holds.release,
     holdLanes() {
       setReach(0)
       return holds.begin()
