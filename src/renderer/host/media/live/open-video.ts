@@ -13,6 +13,8 @@ export interface FilmPlace {
 const LAST = "pelmor:films"
 /** By then the window shows what it opened with. */
 const OPENS_MS = 5000
+/** So long after its first try a seek is tried again. */
+const SEEKS_MS = 1000
 
 /** Those that nobody has asked for yet, by address. */
 const ahead = new Map<string, HTMLVideoElement>()
@@ -77,7 +79,33 @@ function createVideo(url: string, time: number): HTMLVideoElement {
   element.muted = true
   // To keep the pitch takes sound ahead of its time: each change of speed would hold up the picture.
   element.preservesPitch = false
+  seekUntilThere(element)
   element.src = url
   if (time > 0) element.currentTime = withinFrame(time)
   return element
+}
+
+/**
+ * Of many players that stand still the browser puts some to sleep, also in the middle of a seek, which then never ends. Each
+ * try has twice as long as the one before: it begins anew.
+ */
+function seekUntilThere(element: HTMLVideoElement): void {
+  let waitsMs = SEEKS_MS
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  const wait = () => {
+    clearTimeout(waiting)
+    waiting = setTimeout(() => {
+      if (!element.seeking) return
+      // One that plays stays awake.
+      if (!element.paused) return wait()
+      waitsMs *= 2
+      const { currentTime } = element
+      element.currentTime = currentTime
+    }, waitsMs)
+  }
+  element.addEventListener("seeking", wait)
+  element.addEventListener("seeked", () => {
+    clearTimeout(waiting)
+    waitsMs = SEEKS_MS
+  })
 }
