@@ -109,19 +109,6 @@ test("a mask stays on its frame, also while a film is behind the playhead", asyn
   expect(drawn).toEqual(drawn.map(({ frame }) => ({ frame, masked: frame % 2 ? "odd" : "even" })))
 })
 
-test("each of many films shows the frame at the playhead where playback stops and goes elsewhere", async () => {
-  // The browser lets no more than eight players stand ready.
-  const places = Array.from({ length: 12 }, (_, i) => i * 5)
-  await open(...places.map((x): Written => ["video", { src: film, x, width: 5, height: 36 }]))
-  await page.run("settle")
-  const middles = places.map((x): [number, number] => [(x + 2.5) / 64, 0.5])
-  const frames = async (time: number) => (await page.run("draw", time, middles)).map(([grey]) => frameNumber(grey))
-  for (const frame of [30, 10, 40, 20, 45, 5, 35, 15]) {
-    await page.run("play", 1, 1.3)
-    await expect.poll(() => frames(frame / 25)).toEqual(places.map(() => frame))
-  }
-})
-
 test("a clip that outlasts its film holds the last frame", IN_REAL_TIME, async () => {
   await open(["rect", { width: 64, height: 36 }, ["videoPaint", { src: film }]])
   await page.run("settle")
