@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process"
 import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { basename, dirname, join } from "node:path"
@@ -293,4 +294,13 @@ test("a copy has the texts of one moment, though the original is edited while it
   const copy = await copying
   const texts = ["index.tsx", "notes.md"].map((file) => readFile(join(copy.dir, file), "utf8"))
   expect(await Promise.all(texts)).toEqual(["after", "after"])
+})
+
+test("the next start removes a copy that was being made as the app ended", async () => {
+  const { dir } = await projects.create("Trip")
+  const { pid: ended } = spawnSync(process.execPath, ["--version"])
+  const copy = join(dirname(dir), `.dstmp-copy.${ended}-1`)
+  await cp(dir, copy, { recursive: true })
+  await start()
+  await expect.poll(() => readdir(dirname(dir))).toEqual([".pelmor", "Trip"])
 })

@@ -1,11 +1,12 @@
 import { EventEmitter } from "node:events"
-import { resolve } from "node:path"
+import { dirname, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
 import type { Plan, PlanPatch } from "../../shared/plan/plan"
 import type { Edit, EditResult } from "../../shared/source/edits"
 import type { UndoState } from "../../shared/source/undo-state"
 import { makeFolder } from "../files/paths"
 import type { Rewrite } from "../files/rewrites"
+import { removeStaleTemps } from "../files/write-file"
 import type { ProjectRecord, ProjectSummary, Registry, WorkspaceRecord } from "../registry/registry"
 import type { Plans } from "../workspaces/plans"
 import type { Workspaces } from "../workspaces/workspaces"
@@ -75,6 +76,8 @@ export class Projects extends EventEmitter<ProjectEvents> {
     await this.#workspaces.load()
     // The first list is asked for soon. Nobody waits for a drive that doesn't answer.
     void this.#list.rows()
+    // A copy that was being made as the last run ended can be as large as its film.
+    for (const holder of new Set(this.dirs().map(dirname))) void removeStaleTemps(holder)
   }
 
   // Which projects there are
