@@ -304,6 +304,8 @@ test("two publishes of one title that are canceled one after the other leave not
   const ids = [await publish({}, { file }), await publish({}, { file })]
   for (const id of ids) {
     await expect.poll(() => publishing.publisher.get(id)?.session).toBeDefined()
+    // Access that ends just then is renewed.
+    service.endAccess()
     publishing.publisher.cancel(id)
   }
   for (const id of ids) await ended(id)

@@ -117,7 +117,7 @@ async function arrivedVideo({ pending = [] }: PublishJob, api: YouTubeApi): Prom
 export async function endUpload(job: PublishJob, api: YouTubeApi, { fetch }: UploadUses): Promise<void> {
   const { session, size = 0 } = job
   if (!session || job.postId) return
-  const id = await videoOfSession({ fetch, session, size, token: () => api.token() })
+  const id = await videoOfSession({ fetch, session, size, token: (force) => api.token(force) })
   if (id) Object.assign(job, { postId: id, url: watchUrl(id) })
   else if (!(await api.cancelUpload(session))) throw new Error("YouTube did not end the upload")
   // What it made stays empty now, for whoever looks for such videos.
