@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises"
+import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
@@ -9,6 +9,7 @@ import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 
 let editor: TestEditor
 let page: Page
+let file: string
 beforeAll(async () => {
   editor = await startTestEditor({ lateMs: 400 })
   const source = `export default () => (
@@ -18,7 +19,7 @@ beforeAll(async () => {
       </scene>
     </stage>
   )`
-  ;({ page } = await editor.openFilm(source, { "talk.flac": ["-i", TWO_VOICES.path] }))
+  ;({ page, file } = await editor.openFilm(source, { "talk.flac": ["-i", TWO_VOICES.path] }))
   await page.setViewport({ width: 1440, height: 900 })
 })
 afterAll(() => editor?.close())
@@ -39,6 +40,40 @@ test("a film that was opened just now has sound to caption", async () => {
   await search("caption speech")
   await page.waitForSelector("dialog[aria-label='Caption Speech']")
   await pressKeys(page, "Escape")
+})
+
+test("each of three quick drags moves the clip by its own way, also while those before are still being written", async () => {
+  const source = await readFile(file, "utf8")
+  // The timeline keeps its scale while the film keeps its length.
+  await writeFile(file, source.replace("</scene>", "<rect end={40} width={9} height={9} /></scene>"))
+  await page.waitForFunction(() => __pelmorEditor.project()!.picture.duration() === 40)
+  const place = () =>
+    page.$eval("[aria-label=Timeline] [data-tip^='talk.flac']", (clip) => {
+      const { left, width, bottom } = clip.getBoundingClientRect()
+      return { left, x: left + width / 2, y: bottom - 4 }
+    })
+  const written = (count: number) =>
+    page.waitForFunction((count) => __pelmorEditor.project()!.edits.undoState().steps.length === count, {}, count)
+  const errors: unknown[] = []
+  page.on("pageerror", (error) => void errors.push(error))
+  const { left, x, y } = await place()
+  for (const from of [x, x + 20]) {
+    await page.mouse.move(from, y)
+    await page.mouse.down()
+    await page.mouse.move(from + 20, y, { steps: 2 })
+    await page.mouse.up()
+  }
+  await page.mouse.move(x + 40, y)
+  await page.mouse.down()
+  await written(2)
+  await page.mouse.move(x + 60, y, { steps: 2 })
+  await page.mouse.up()
+  await written(3)
+  await page.evaluate(() => __pelmorEditor.project()!.edits.caughtUp())
+  expect(Math.abs((await place()).left - left - 60)).toBeLessThan(4)
+  expect(errors).toEqual([])
+  await writeFile(file, source)
+  await page.waitForFunction(() => __pelmorEditor.project()!.picture.duration() === 4)
 })
 
 test("the shell hears what is typed before it has started, and the film doesn't", async () => {
