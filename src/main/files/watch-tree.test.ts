@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync } from "node:fs"
+import { mkdirSync, rmSync, writeFileSync } from "node:fs"
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -9,6 +9,7 @@ import { type TreeWatch, watchTree } from "./watch-tree"
 let root: string
 let watch: TreeWatch
 let seen: Set<string>
+let told: number
 const failed = vi.fn()
 
 beforeEach(async () => {
@@ -18,7 +19,11 @@ beforeEach(async () => {
   await writeFile(join(root, "scenes", "old.tsx"), "")
   seen = new Set()
   failed.mockClear()
-  watch = watchTree(root, (path) => seen.add(path), failed)
+  const hear = (path: string) => {
+    seen.add(path)
+    told++
+  }
+  watch = watchTree(root, hear, failed)
   // Every folder takes its watch in its own time.
   await vi.waitFor(async () => {
     await write("scenes/first.tsx")
@@ -40,6 +45,14 @@ test("files are reported by their path, those in packages and builds are not", a
   await write("index.tsx")
   await hears("index.tsx", "scenes/one.tsx")
   expect([...seen].filter((path) => path.includes("node_modules") || path.endsWith("old.tsx"))).toEqual([])
+})
+
+test("a program that writes faster than anyone looks is heard of now and then", async () => {
+  told = 0
+  for (let i = 0; i < 2000; i++) for (const name of ["one.txt", "two.txt"]) writeFileSync(join(root, name), `${i}`)
+  await hears("one.txt", "two.txt")
+  await sleep(100)
+  expect(told).toBeLessThan(400)
 })
 
 test("a folder that comes later is watched, with what it holds already", async () => {

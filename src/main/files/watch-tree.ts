@@ -35,6 +35,8 @@ class FolderWatches implements TreeWatch {
   /** By path relative to the root, which itself is "". */
   readonly #watchers = new Map<string, FSWatcher>()
   readonly #turn = pLimit(READ_AT_ONCE)
+  /** What is being looked at, and whether it has changed since: a program may write faster than anyone looks. */
+  readonly #looks = new Map<string, boolean>()
   #isClosed = false
   #isCut = false
 
@@ -80,7 +82,7 @@ class FolderWatches implements TreeWatch {
     }
     try {
       const watcher = watch(path, (event, name) => {
-        if (name) void this.#look(join(folder, name))
+        if (name) void this.#notice(join(folder, name))
         // A folder tells of its own end under its own name, and another one may already stand in its place.
         if (event === "rename" && name === basename(path)) void this.#enterAgain(folder)
       })
@@ -90,6 +92,16 @@ class FolderWatches implements TreeWatch {
       fail(error)
       return false
     }
+  }
+
+  async #notice(path: string): Promise<void> {
+    const isLookedAt = this.#looks.has(path)
+    this.#looks.set(path, isLookedAt)
+    if (isLookedAt) return
+    await this.#look(path)
+    const isChanged = this.#looks.get(path)
+    this.#looks.delete(path)
+    if (isChanged) await this.#notice(path)
   }
 
   async #look(path: string): Promise<void> {
