@@ -1,3 +1,4 @@
+import { realpathSync } from "node:fs"
 import { lstat, mkdir, realpath, stat } from "node:fs/promises"
 import { homedir } from "node:os"
 import { basename, dirname, isAbsolute, join, normalize, relative, resolve, sep } from "node:path"
@@ -100,6 +101,16 @@ export async function realFolder(folder: string): Promise<string> {
   } catch {
     const parent = dirname(folder)
     return parent === folder ? folder : join(await realFolder(parent), basename(folder))
+  }
+}
+
+/** The same for whoever can't wait, as something else would happen meanwhile. */
+export function realFolderNow(folder: string): string {
+  try {
+    return realpathSync(folder)
+  } catch {
+    const parent = dirname(folder)
+    return parent === folder ? folder : join(realFolderNow(parent), basename(folder))
   }
 }
 

@@ -1,8 +1,9 @@
-import { existsSync, realpathSync } from "node:fs"
+import { existsSync } from "node:fs"
 import { rm } from "node:fs/promises"
-import { basename, dirname, join } from "node:path"
+import { basename, dirname } from "node:path"
 import { isEnded } from "../../../shared/export/job"
 import { readAppState, writeAppState } from "../../files/app-state"
+import { realFolderNow } from "../../files/paths"
 import { serial } from "../../files/serial"
 import { log } from "../../log/log"
 import { partialPath } from "../target"
@@ -158,13 +159,3 @@ export class ExportQueue {
 /** Links can lead several ways to a folder. It doesn't wait, so that no other export takes the name meanwhile. */
 const isOneFile = (a: string, b: string) =>
   a === b || (basename(a) === basename(b) && realFolderNow(dirname(a)) === realFolderNow(dirname(b)))
-
-/** A folder that is yet to be made lies where its nearest existing parent is. */
-function realFolderNow(folder: string): string {
-  try {
-    return realpathSync(folder)
-  } catch {
-    const parent = dirname(folder)
-    return parent === folder ? folder : join(realFolderNow(parent), basename(folder))
-  }
-}
