@@ -56,7 +56,10 @@ function passOver(names: readonly string[]): PassOver {
     const module = moduleOf(file, text)
     if (!module) return undefined
     const places = names.flatMap((name) => [...placesOf(text, `"${name}"`), ...placesOf(text, `'${name}'`)])
-    return { stretches: listsIn(module.script).flatMap((siblings) => apartFrom(places, siblings)), ids: module.ids }
+    return {
+      stretches: listsIn(module.script).flatMap((siblings) => apartFrom(places, siblings)),
+      ids: [...module.ids.keys()],
+    }
   }
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import { SourceTree } from "../../edit/source/tree"
+import { seeded } from "../../edit/test-random"
 import { changeSiblings } from "./change-siblings"
 import { type Module, transform } from "./transform"
 
@@ -69,4 +70,38 @@ test.each([
       "film.tsx",
     ),
   ).toBeUndefined()
+})
+
+test("whatever comes and goes in whatever order, all elements have the addresses that a whole build gives them", () => {
+  const siblings = [
+    `<rect id={\`a\`} />`,
+    `<text id="b">One</text>`,
+    `<rect id={\`c\`}><solidPaint id="d" color="red" /></rect>`,
+    `<rect id="e" x={[1, 2].map((x) => x * 2)[0]} />`,
+    `<group id="f"><rect id="g" x={Math.random()} /></group>`,
+    `<group id="h"><rect id={\`i\`} /><Card /></group>`,
+    `<rect id="j" />`,
+    `<Card id="j" />`,
+    `{[1, 2].map((k) => <text id={\`k\${k}\`} />)}`,
+    `{[1, 2].map(() => <text id="l" />)}`,
+    ...["m", "n", "o", "p", "q", "r"].map((id) => `<text id="${id}" x={1} />`),
+  ]
+  const film = (chosen: readonly string[]) =>
+    `const Card = () => <rect id="card" />\nexport default () => <scene id="main">\n${chosen.join("\n")}\n</scene>`
+  const random = seeded(1)
+  const below = (end: number) => Math.floor(random() * end)
+  let quick = 0
+  let chosen = siblings
+  let module = compiled(film(chosen))
+  for (let i = 0; i < 400; i++) {
+    const rest = siblings.filter((sibling) => !chosen.includes(sibling))
+    const coming = rest.slice(below(rest.length)).slice(0, below(3))
+    chosen = chosen.toSpliced(below(chosen.length), below(3), ...coming)
+    const expected = compiled(film(chosen))
+    const changed = changeSiblings(module, film(chosen), "film.tsx")
+    if (changed) quick++
+    if (changed) expect(changed.values).toEqual(expected.values)
+    module = changed ?? expected
+  }
+  expect(quick).toBeGreaterThan(50)
 })

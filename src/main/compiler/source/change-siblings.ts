@@ -35,14 +35,20 @@ function changePart(module: Module, text: string, file: string, part: Part): Mod
   if (Math.max(end, end + by) - start > LETTERS_MAX) return undefined
   const [source, next] = [module.source.slice(start, end), text.slice(start, end + by)]
   if (!isSeparable(source) || !isSeparable(next)) return undefined
-  const read = readAlone(next, start, file, module)
-  if (!read || !fits(read.siblings, of.all, from, to)) return undefined
+  const was = treeOf(source, file)
+  const now = treeOf(next, file)
+  if (!was || !now || !areNamedApart(was, now)) return undefined
+  const [before, after] = [was.idCounts(), now.idCounts()]
+  const ids = new Map(module.ids)
+  for (const [id, count] of before) addCount(ids, id, -count)
+  // One that stands elsewhere, too, can change what is known by it there.
+  const changing = [...before.keys(), ...after.keys()].filter((id) => before.has(id) !== after.has(id))
+  if (changing.some((id) => ids.has(id))) return undefined
+  for (const [id, count] of after) addCount(ids, id, count)
 
-  const before = new Set(of.all.slice(from, to).flatMap(idsIn))
-  if (read.ids.some((id) => module.ids.has(id) && !before.has(id))) return undefined
-  // One that a loop writes as well is still there.
-  const isGone = (id: string) => before.has(id) && !text.includes(`"${id}"`) && !text.includes(`'${id}'`)
-  const views = Object.entries(module.views).filter(([address]) => !before.has(address.slice(file.length + 1)))
+  const read = readAlone(now, start, file, module)
+  if (!read || !fits(read.siblings, of.all, from, to)) return undefined
+  const views = Object.entries(module.views).filter(([address]) => !before.has(splitAddress(address)!.id))
   const script = changedScript(module.script, {
     ...places((place) => place + by, start, end),
     exchange: { of, from, to, now: read.siblings },
@@ -51,7 +57,7 @@ function changePart(module: Module, text: string, file: string, part: Part): Mod
     {
       ...module,
       source: text,
-      ids: new Set([...module.ids].filter((id) => !isGone(id)).concat(read.ids)),
+      ids,
       views: { ...Object.fromEntries(views), ...read.views },
     },
     script,
@@ -95,30 +101,46 @@ function fits(now: readonly Sibling[], all: readonly Sibling[], from: number, to
 
 interface ReadAlone {
   siblings: readonly Sibling[]
-  ids: string[]
   views: ElementViews
 }
 
 const [OPENING, CLOSING] = ["<siblings>", "</siblings>"]
 
-/** What siblings are that stand at `start` of a file; nothing unless each of them is made for itself and has a name. */
+/** Siblings by themselves; nothing where a text is no whole ones. */
+function treeOf(text: string, file: string): SourceTree | undefined {
+  try {
+    const tree = new SourceTree(OPENING + text + CLOSING, file)
+    const [statement, ...others] = tree.ast.program.body
+    const holder = statement?.type === "ExpressionStatement" ? statement.expression : undefined
+    return others.length === 0 && holder?.type === "JSXElement" && holder.end === tree.text.length ? tree : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/**
+ * Elements with a computed id, and loops, are known by how many of them stand before them in the file. So each that comes
+ * or goes has another address given to all that are behind it.
+ */
+function areNamedApart(was: SourceTree, now: SourceTree): boolean {
+  const isCounted = (tree: SourceTree) => tree.positional().length > 0
+  return !isCounted(was) && !isCounted(now) && was.loops.length === now.loops.length
+}
+
+/** What siblings are that stand at `start` of a file; nothing unless each of them is made for itself. */
 function readAlone(
-  text: string,
+  tree: SourceTree,
   start: number,
   file: string,
   { script, source, values }: Module,
 ): ReadAlone | undefined {
-  const tree = treeOf(OPENING + text + CLOSING, file)
-  const [statement, ...others] = tree?.ast.program.body ?? []
-  const holder = statement?.type === "ExpressionStatement" ? statement.expression : undefined
-  if (!tree || others.length > 0 || holder?.type !== "JSXElement" || holder.end !== tree.text.length) return undefined
   const views: ElementViews = {}
-  if (tree.positional().length > 0 || markElements(tree, file, views)) return undefined
+  if (markElements(tree, file, views)) return undefined
   const read = new Values(tree.text, values.file)
   const apart = takeValues(tree, read, boundIn(source))
   const [all] = listsIn(read.script)
-  const isWhole = all?.room?.start === OPENING.length && all.room.end === OPENING.length + text.length
-  if (holder.children.length > 0 && !isWhole) return undefined
+  const isWhole = all?.room?.start === OPENING.length && all.room.end === tree.text.length - CLOSING.length
+  if (tree.elements[0]!.node.children.length > 0 && !isWhole) return undefined
   try {
     compileApart(apart, { text: tree.text, path: file }, script)
   } catch {
@@ -130,25 +152,11 @@ function readAlone(
       places((place) => place + start - OPENING.length),
     ),
   )
-  return { siblings: there?.all ?? [], ids: [...tree.ids()], views }
+  return { siblings: there?.all ?? [], views }
 }
 
-/** The ids that siblings have in the source, with all that is in them. */
-function idsIn(sibling: Sibling): string[] {
-  const given = isScript(sibling) ? sibling.script.values : [sibling.element]
-  const own = given.flatMap((value) => (typeof value === "object" && "props" in value ? idOf(value) : []))
-  return [...own, ...listsOf(sibling).flatMap(({ all }) => all.flatMap(idsIn))]
-}
-
-function idOf({ props }: WrittenProps): string[] {
-  const at = props.findIndex((name, i) => i % 2 === 0 && (name === "__source" || name === "id"))
-  return at < 0 ? [] : [splitAddress(String(props[at + 1]))?.id ?? String(props[at + 1])]
-}
-
-function treeOf(text: string, file: string): SourceTree | undefined {
-  try {
-    return new SourceTree(text, file)
-  } catch {
-    return undefined
-  }
+function addCount(counts: Map<string, number>, id: string, by: number): void {
+  const count = (counts.get(id) ?? 0) + by
+  if (count > 0) counts.set(id, count)
+  else counts.delete(id)
 }

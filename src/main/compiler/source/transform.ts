@@ -20,8 +20,8 @@ export interface Module {
   controls: InspectControl[]
   views: ElementViews
   source: string
-  /** All ids that the source writes out. */
-  ids: ReadonlySet<string>
+  /** All ids that the source writes out, with how many elements have each. */
+  ids: ReadonlyMap<string, number>
   /** From the code back to the source. It holds only where no element was compiled apart. */
   map: EncodedSourceMap
 }
@@ -52,7 +52,7 @@ export function transform(tree: SourceTree, file: string, path: string, { before
   if (!fault) compileApart(takeValues(tree, values, isWhole ? ANY_CODE : boundIn(tree.text)), origin, before?.script)
   values.close()
   const { script } = values
-  const own = { views, source: tree.text, ids: tree.ids() }
+  const own = { views, source: tree.text, ids: tree.idCounts() }
   if (!fault && before?.script.shape === script.shape) {
     script.code = before.script.code
     return withScript({ ...before, ...own }, script)

@@ -19,10 +19,10 @@ export interface PassedOver {
   /** They stand among the children of elements. */
   stretches: readonly Stretch[]
   /** All ids of the file. */
-  ids: ReadonlySet<string>
+  ids: readonly string[]
 }
 
-const NOTHING: PassedOver = { stretches: [], ids: new Set() }
+const NOTHING: PassedOver = { stretches: [], ids: [] }
 
 /** One source file while a batch changes it. */
 export class SourceFile {
@@ -50,7 +50,7 @@ export class SourceFile {
     this.passedOver = stretches
     this.current = this.read()
     const seen = this.tree.ids()
-    this.hiddenIds = [...ids].filter((id) => !seen.has(id))
+    this.hiddenIds = ids.filter((id) => !seen.has(id))
   }
 
   get tree(): SourceTree {

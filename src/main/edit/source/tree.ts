@@ -66,6 +66,11 @@ export class SourceTree {
     return new Set(this.byId.keys())
   }
 
+  /** The written ids, with how many elements have each. */
+  idCounts(): Map<string, number> {
+    return new Map(Array.from(this.byId, ([id, elements]) => [id, elements.length]))
+  }
+
   /** The composition elements without a written id, which are known by their position among each other. */
   positional(): ElementPlace[] {
     return this.elements.filter((element) => literalId(element) === undefined && isComposition(element))
