@@ -50,6 +50,7 @@ const EVENTS = new Set([
   "publish:update",
   "publish:removed",
   "publish:draft-changed",
+  "app:lost-states",
   "updates:changed",
   "terminal:data",
   "terminal:exit",

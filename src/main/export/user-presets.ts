@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto"
-import { readFile } from "node:fs/promises"
 import { beginningOf } from "../../shared/beginning"
 import { type ExportPreset, PRESET_NAME_MAX } from "../../shared/export/presets"
 import { type ExportConfig, normalizeExport } from "../../shared/export/settings"
@@ -46,14 +45,8 @@ export class UserPresets {
     })
   }
 
-  /**
-   * All that the file holds, also what only a newer version understands. A file that makes no sense is moved aside; one
-   * that can't be read may be whole, so that fails.
-   */
-  async #read(): Promise<unknown[]> {
-    await readFile(this.file).catch((error) => {
-      if (error.code !== "ENOENT") throw error
-    })
+  /** All that the file holds, also what only a newer version understands. */
+  #read(): Promise<unknown[]> {
     return readAppState<unknown[]>(this.file, [], Array.isArray)
   }
 

@@ -1,32 +1,62 @@
 import { copyFile, rename } from "node:fs/promises"
+import { setTimeout as sleep } from "node:timers/promises"
+import { Failure } from "../../shared/failure"
 import { log } from "../log/log"
-import { readJsonStrict } from "./json"
+import { readForWriting } from "./content"
+import { parseJsonStrict } from "./json"
 import { writeFileAtomic } from "./write-file"
 
-// The app's own files in the profile folder. One that cannot be read costs its content for this run, never for good.
+// The app's own files in the profile folder. Only a file that isn't there is empty: one that can't be read now may be
+// whole, so that nothing is saved over it, and one that makes no sense is kept aside. People hear of both.
 
-/** Files that could neither be read nor moved aside: nothing is saved over them until the next start. */
-const leftAlone = new Set<string>()
+/** A state file that the app goes without. */
+export interface LostState {
+  path: string
+  why: string
+  /** Where its content lies, if it was moved. */
+  aside?: string
+}
+
+/** By the files' paths. */
+const lost = new Map<string, LostState>()
+const listeners = new Set<(all: LostState[]) => void>()
+
+export const lostStates = (): LostState[] => [...lost.values()]
+
+export function onLostState(listener: (all: LostState[]) => void): void {
+  listeners.add(listener)
+}
+
+/** Other programs and the system's limits hold a file up for a moment. */
+const PASSING = ["EMFILE", "ENFILE", "EBUSY", "EAGAIN", "EIO"]
+const TRY_AGAIN_MS = [50, 150, 400, 900, 1500]
 
 /**
  * Reads a state file. One that doesn't parse, or holds something else than its reader can use, is moved aside, and the
- * fallback serves.
+ * fallback serves. One that can't be read fails.
  */
 export async function readAppState<T>(path: string, fallback: T, isUsable: (value: unknown) => value is T): Promise<T> {
+  const text = await readPatiently(path).catch((error) => {
+    // What it holds is no text.
+    if (error instanceof Failure) return error
+    const why = `can't be read (${error.code ?? error.message})`
+    lose({ path, why })
+    throw new Failure("unavailable", `${path} ${why}. Close what uses it, see that you may read it, and try again.`)
+  })
+  lost.delete(path)
   try {
-    const value = await readJsonStrict<unknown>(path, fallback)
+    if (text instanceof Error) throw text
+    const value = parseJsonStrict<unknown>(text ?? "", path, fallback)
     if (isUsable(value)) return value
-    throw new Error("it holds something else than expected")
+    throw new Error("It holds something else than expected.")
   } catch (error) {
-    const reason = (error as Error).message.split("\n")[0]
+    log("warn", (error as Error).message)
     const aside = `${path}.broken-${Date.now()}`
-    try {
-      await rename(path, aside)
-      log("warn", `Could not read ${path}, so it was moved to ${aside} and Pelmor started from empty: ${reason}`)
-    } catch {
-      leftAlone.add(path)
-      log("warn", `Could not read ${path}; Pelmor started from empty: ${reason}`)
-    }
+    const isAside = await rename(path, aside).then(
+      () => true,
+      () => false,
+    )
+    lose({ path, why: "is damaged", ...(isAside && { aside }) })
     return fallback
   }
 }
@@ -38,11 +68,32 @@ export async function copyAppState(path: string, why: string): Promise<void> {
     await copyFile(path, copy)
     log("warn", `${why}; the file as it was is ${copy}`)
   } catch (error) {
-    leftAlone.add(path)
     log("warn", `${why}, and no copy could be made: ${(error as Error).message}`)
+    lose({ path, why: "would lose something with the next save" })
   }
 }
 
+/** Nothing is saved over a file that is still where it could not be read. */
 export async function writeAppState(path: string, text: string): Promise<void> {
-  if (!leftAlone.has(path)) await writeFileAtomic(path, text)
+  const unread = lost.get(path)
+  if (!unread || unread.aside) await writeFileAtomic(path, text)
+}
+
+async function readPatiently(path: string): Promise<string | null> {
+  for (const pause of TRY_AGAIN_MS) {
+    try {
+      return await readForWriting(path)
+    } catch (error) {
+      if (!PASSING.includes((error as NodeJS.ErrnoException).code ?? "")) throw error
+      await sleep(pause)
+    }
+  }
+  return readForWriting(path)
+}
+
+function lose(state: LostState): void {
+  const { path, why, aside } = state
+  log("warn", aside ? `${path} ${why}, and was moved to ${aside}` : `${path} ${why}, and nothing is saved over it`)
+  lost.set(path, state)
+  for (const listener of listeners) listener(lostStates())
 }

@@ -2,6 +2,7 @@ import { stat } from "node:fs/promises"
 import { join } from "node:path"
 import { appEnv } from "../../shared/env"
 import { mcpUrl } from "../endpoint/address"
+import { lostStates } from "../files/app-state"
 import { insideRoot } from "../files/paths"
 import { type LogLevel, type LogSource, log } from "../log/log"
 import { logDir } from "../log/log-file"
@@ -23,6 +24,12 @@ export function appHandlers(app: IpcHost) {
       headless: app.headless,
       tools: (await app.tools()).length,
     }),
+
+    "app:lost-states": async () => lostStates(),
+    "app:show-lost-states": async () => {
+      const [first] = lostStates()
+      if (first) await system.reveal(first.aside ?? first.path)
+    },
 
     "app:log": (level: LogLevel, message: string, source: LogSource = "editor") => log(level, message, source),
     "app:show-logs": async () => {

@@ -239,7 +239,7 @@ test("a project leaves the list once its folder is in the trash, and stays where
   expect(projects.ids()).toEqual([])
 })
 
-test("the next start knows every project, and a registry with a mistake is kept aside", async () => {
+test("the next start knows every project, also where the list has a mistake, which is kept aside", async () => {
   const { id } = await projects.create("One")
   const seen = { width: 1919.6, height: 1080.2, fps: 29.97002 }
   await Promise.all([100, 12.3449].map((duration) => projects.setSummary(id, { ...seen, duration })))
@@ -255,7 +255,7 @@ test("the next start knows every project, and a registry with a mistake is kept 
   ])
   await writeFile(at("projects.json"), '{"root":"/x",}')
   await start()
-  expect([projects.ids(), projects.workspaceOf()]).toEqual([[], expect.anything()])
+  expect(await projects.list()).toMatchObject([{ id, available: true }])
   const aside = (await readdir(home)).find((name) => name.startsWith("projects.json.broken-"))
   expect(await readFile(at(aside!), "utf8")).toBe('{"root":"/x",}')
 })

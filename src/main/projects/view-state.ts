@@ -21,11 +21,17 @@ export class ViewState {
 
   constructor(readonly profile: string) {}
 
+  /** For showing the project, which doesn't depend on it: a file that can't be read now is tried again. */
   get(project: string): Promise<ProjectView> {
+    return this.#read(project).catch(() => ({}))
+  }
+
+  #read(project: string): Promise<ProjectView> {
     let view = this.#loaded.get(project)
     if (!view) {
       view = readAppState(this.#file(project), {}, isView)
       this.#loaded.set(project, view)
+      view.catch(() => this.#loaded.delete(project))
     }
     return view
   }

@@ -54,14 +54,19 @@ export class Registry {
   /** What a newer version of the app keeps in the same file. */
   #others: Record<string, unknown> = {}
   readonly #file: string
+  /** The list as the last start found it, for one that is damaged since. */
+  readonly #spare: string
 
   constructor(profile: string) {
     this.#file = join(profile, "projects.json")
+    this.#spare = join(profile, "projects.last-start.json")
   }
 
   /** Reads what was saved. */
   async load(): Promise<void> {
-    const saved = await readAppState<SavedRegistry>(this.#file, {}, isSavedRegistry)
+    const spare = await readAppState<SavedRegistry>(this.#spare, {}, isSavedRegistry)
+    const saved = await readAppState<SavedRegistry>(this.#file, spare, isSavedRegistry)
+    if (saved !== spare) await writeAppState(this.#spare, JSON.stringify(saved))
     const { root, activeWorkspace, workspaces = [], projects = [], ...others } = saved
     this.projects = projects.filter(isEntry) as ProjectRecord[]
     this.workspaces = workspaces.filter(isEntry) as WorkspaceRecord[]

@@ -1,4 +1,3 @@
-import { readFile } from "node:fs/promises"
 import { appEnv } from "../../shared/env"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
@@ -130,13 +129,6 @@ export class VoiceSettingsStore {
 
   async #load(): Promise<VoiceFile> {
     if (this.#file) return this.#file
-    await readFile(this.path).catch((error: NodeJS.ErrnoException) => {
-      if (error.code === "ENOENT") return
-      throw new Failure(
-        "unavailable",
-        `The voice settings in ${this.path} can't be read (${error.code}). Close what uses the file, and try again.`,
-      )
-    })
     this.#file = await readAppState<VoiceFile>(this.path, {}, isVoiceFile)
     return this.#file
   }

@@ -51,7 +51,7 @@ test("the old folder moves whole, with its records and the media linked by its o
   expect({ root, moved }).toEqual({ root: to, moved: { from, to } })
   expect([projects[0]?.dir, workspaces[0]?.dir]).toEqual([join(to, "trip"), join(to, "mine")])
   expect(JSON.parse(await readFile(join(home, "projects.json"), "utf8")).root).toBe(to)
-  expect((await readdir(home)).sort()).toEqual(["Pelmor", "projects.json"])
+  expect((await readdir(home)).sort()).toEqual(["Pelmor", "projects.json", "projects.last-start.json"])
   expect(await readdir(to)).toEqual(["trip"])
   const linked = (name: string) => readlink(join(to, "trip/assets", name))
   expect(await readFile(await linked("inside"), "utf8")).toBe("film")

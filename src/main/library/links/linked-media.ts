@@ -40,7 +40,10 @@ export class LinkedMedia {
   }
 
   #read(): Promise<Linked> {
-    this.#linked ??= readAppState<Linked>(this.file, {}, isLinked)
+    this.#linked ??= readAppState<Linked>(this.file, {}, isLinked).catch((error) => {
+      this.#linked = undefined
+      throw error
+    })
     return this.#linked
   }
 

@@ -1,6 +1,7 @@
 import type { Room } from "../commands/room"
 import { CrashReportSettings } from "./crash-report-settings"
 import { CrashReportsPrompt } from "./crash-reports-prompt"
+import { lostStates } from "./lost-states"
 import { openReport, ReportDialog } from "./report-dialog"
 
 export const REPORTS: Room = {
@@ -20,5 +21,6 @@ export const REPORTS: Room = {
       <CrashReportsPrompt />
     </>
   ),
+  waiting: lostStates,
   settings: [{ group: "Privacy", view: CrashReportSettings }],
 }
