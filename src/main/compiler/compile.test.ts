@@ -299,6 +299,12 @@ export default () => (
   expect(await compileProject(folder)).toMatchObject({ ok: true, stamped: [] })
 })
 
+test("the parts of pages have ids of their own, which may be the same in all of them", async () => {
+  const page = (id: string) => `<html id="${id}"><div id="talk" /><video id="talk" /><video /></html>`
+  await write({ "index.tsx": film(`<video id="talk" />${page("a")}${page("b")}`) })
+  expect(await compileProject(folder)).toMatchObject({ ok: true, stamped: [] })
+})
+
 test("the editor's view of elements is taken out of the source's tree", async () => {
   await write({
     [INDEX]: film(`<rect id={"k"} selected camera={{ x: 1 }} playhead={-2} /><rect id="b" expanded={[1, null]} />`),

@@ -7,7 +7,7 @@ import { isRemoval, propSplices } from "./attributes"
 import { attributeText, elementContent } from "./literal"
 import { indentationAt, isBlank } from "./source/layout"
 import { applySplices, insertion, type Splice } from "./source/splice"
-import { attribute, type ElementPlace, literalId, nodesIn, SourceTree } from "./source/tree"
+import { attribute, type ElementPlace, isPageContent, literalId, nodesIn, SourceTree } from "./source/tree"
 
 const OPEN = "<>"
 const CLOSE = "</>"
@@ -45,7 +45,7 @@ export function elementText(tag: string, props: Props, text = ""): string {
 }
 
 /**
- * Gives every id of a markup that is empty or in use a fresh one. Its first element gets an id in any case, and these
+ * Gives every id of a markup that is empty or in use a fresh one, but for those within pages. Its first element gets an id in any case, and these
  * props over its own.
  */
 export function withFreshIds(markup: string, used: Set<string>, props: Props = {}): { markup: string; id: string } {
@@ -53,7 +53,7 @@ export function withFreshIds(markup: string, used: Set<string>, props: Props = {
   const root = tree.elements[0]!
   const splices: Splice[] = []
   const [id] = tree.elements
-    .filter((element) => element === root || literalId(element) !== undefined)
+    .filter((element) => element === root || (literalId(element) !== undefined && !isPageContent(element)))
     .map((element) => {
       const written = literalId(element)
       if (written && !used.has(written)) {

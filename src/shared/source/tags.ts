@@ -99,6 +99,23 @@ export const SVG_CONTAINERS: ReadonlySet<string> = new Set([
   "switch",
 ])
 
+/** Elements that show a page of the web: what stands in them is HTML, but for what a composition hangs on any element. */
+const PAGE_TAGS = tags("html", "htmlPaint")
+export const DECORATION_TAGS = tags("keyframeTrack", "animation", "effect", "shadow", "stroke", "solidPaint", "mask")
+
+/**
+ * Whether an element belongs to a page, by its tag and those around it, innermost first. Its id is the page's own, whose
+ * styles and drawings go by it.
+ */
+export function isInPage(tag: string, around: Iterable<string>): boolean {
+  let outermost = tag
+  for (const holder of around) {
+    if (PAGE_TAGS.has(holder)) return !DECORATION_TAGS.has(outermost)
+    if (!CONTROL_FLOW.has(holder)) outermost = holder
+  }
+  return false
+}
+
 /** Modules that the app provides at run time: bundles import them and never contain them. */
 export const HOST_MODULES = ["@pelmor/jsx"] as const
 

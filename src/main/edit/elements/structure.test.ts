@@ -299,3 +299,15 @@ test("words are alone on their line again once what was put behind them is gone"
   const { lines } = await edited(film, [remove("pop")])
   expect(lines.filter((line) => line.startsWith("+"))).toEqual(['+const badge = <text id="badge">Hi there</text>'])
 })
+
+test("a copied page keeps its ids, and what else has one of them can still be edited", async () => {
+  const page = '<html id="card"><style>{"#late {}"}</style><p id="late" /></html>'
+  const { lines, reasons } = await edited(FILM, [paste(page), paste(page), set("late", { size: 10 })])
+  expect(reasons).toEqual([])
+  const pages = lines.filter((line) => line.includes("<html"))
+  expect(pages.map((line) => line.replace(/(<html id=")[^"]*/, "$1"))).toEqual(
+    Array(2).fill(`+      ${page.replace("card", "")}`),
+  )
+  expect(new Set(pages).size).toBe(2)
+  expect(lines.join()).toContain("size={10}")
+})

@@ -1,7 +1,7 @@
 // A source text with its syntax tree, and the elements and loops in it by their addresses.
 
 import { types as t } from "@babel/core"
-import { COMPOSITION_TAGS, SVG_CONTAINERS } from "../../../shared/source/tags"
+import { COMPOSITION_TAGS, isInPage, SVG_CONTAINERS } from "../../../shared/source/tags"
 import { nextLine } from "./layout"
 import { parseFile } from "./parse"
 import { applySplices } from "./splice"
@@ -58,8 +58,11 @@ export class SourceTree {
     }
   }
 
+  /** A page that the composition shows can use the same id for a part of its own. */
   withId(id: string): readonly ElementPlace[] {
-    return this.byId.get(id) ?? []
+    const found = this.byId.get(id) ?? []
+    const own = found.length > 1 ? found.filter((element) => !isPageContent(element)) : found
+    return own.length > 0 ? own : found
   }
 
   ids(): Set<string> {
@@ -155,8 +158,17 @@ export function plainString(element: ElementPlace, name: string): string | undef
 
 export function isComposition(element: ElementPlace): boolean {
   const tag = tagOf(element)
-  if (!tag || !compositionTags.has(tag)) return false
+  if (!tag || !compositionTags.has(tag) || isPageContent(element)) return false
   return !SVG_TAGS.has(tag) || !enclosing(element, (around) => SVG_CONTAINERS.has(tagOf(around) ?? ""))
+}
+
+/** Whether an element is a part of a page, which `html` shows, rather than of the composition. */
+export function isPageContent(element: ElementPlace): boolean {
+  return isInPage(tagOf(element) ?? "", tagsAround(element))
+}
+
+function* tagsAround(place: Place): Generator<string> {
+  for (let around = place.up; around; around = around.up) if (isElement(around)) yield tagOf(around) ?? ""
 }
 
 /** The nearest element around a place that passes the test. */

@@ -1,4 +1,5 @@
 import { newId } from "../../../shared/source/element-id"
+import { withAttributes } from "./snippet"
 
 /**
  * Gives every literal id of a snippet a fresh one, so that a copy shares none with what it was copied from. What names
@@ -13,20 +14,17 @@ export function reId(snippet: string): { jsx: string; map: Map<string, string> }
 export function reIds(originals: readonly string[]): { snippets: string[]; map: Map<string, string> } {
   const map = new Map<string, string>()
   const fresh = originals.map((snippet) =>
-    snippet.replace(/ id="([^"]*)"/g, (_, id: string) => {
+    withAttributes(snippet, ["id"], (id) => {
       const own = newId()
       map.set(id, own)
-      return ` id="${own}"`
+      return own
     }),
   )
-  const snippets = fresh.map((snippet) =>
-    snippet.replace(NAMED, (whole, before: string, id: string) => before + (map.get(id) ?? whole.slice(before.length))),
-  )
-  return { snippets, map }
+  return { snippets: fresh.map((snippet) => withAttributes(snippet, NAMING, (id) => map.get(id) ?? id)), map }
 }
 
-/** Where an id is named: by captions, by a synced clip, and in drawings. */
-const NAMED = /( follow="| syncTo="|url\(#| href="#)([^")]+)/g
+/** Attributes that name another element by its id. */
+const NAMING = ["follow", "syncTo"]
 
 /** The source file of an element, by its address. */
 export function fileOf(source: string): string {

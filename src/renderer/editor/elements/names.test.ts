@@ -30,3 +30,17 @@ test("copies get ids of their own, and name each other by them", () => {
   expect(id).toMatch(/^[a-z0-9]{6}$/)
   expect(snippets).toEqual([`<video id="${id}" />`, `<captions id={b} follow="${id}" syncTo="other" />`])
 })
+
+test("a page goes by its ids, so a copy keeps those, but has its own outside of it", () => {
+  const page = [
+    "  <style>{`#card { color: red }`}</style>",
+    '  <Show when><div id="card">It\'s id="card"</div></Show>',
+    '  <svg><mask id="m" /><use href="#m" /></svg>',
+    '  <video id="v" />',
+  ].join("\n")
+  const { snippets, map } = reIds([`<html id="card">\n${page}\n  <animation id="fade" />\n</html>`])
+  expect([...map.keys()]).toEqual(["card", "fade"])
+  expect(snippets).toEqual([
+    `<html id="${map.get("card")}">\n${page}\n  <animation id="${map.get("fade")}" />\n</html>`,
+  ])
+})

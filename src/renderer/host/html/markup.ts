@@ -2,9 +2,7 @@
 
 import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { escapeMarkup } from "../../../shared/escape-markup"
-
-/** What a composition hangs on any element; SVG has masks of its own. */
-const DECORATIONS = new Set(["keyframeTrack", "animation", "effect", "shadow", "stroke", "solidPaint", "mask"])
+import { DECORATION_TAGS } from "../../../shared/source/tags"
 
 const VOID_TAGS = new Set([
   "area",
@@ -38,7 +36,7 @@ const UNITLESS = new Set([
 /** The markup is as the project wrote it: it is safe nowhere before it has been cleaned. */
 export function serializeHtml(node: SceneNode, isInSvg = false): string {
   return node.children
-    .filter(({ tag }) => isInSvg || !DECORATIONS.has(tag))
+    .filter(({ tag }) => isInSvg || !DECORATION_TAGS.has(tag)) // SVG has masks of its own
     .map((child) => (child.isText ? escapeMarkup(child.text) : element(child, isInSvg)))
     .join("")
 }
