@@ -1,8 +1,8 @@
 // A drag changes the props of a few elements. What the last build found to be the same for ever beside them says nothing of
 // that, and is most of a long film: it is not read again.
 
+import { numberIn, splitAddress } from "../../shared/source/address"
 import type { Edit } from "../../shared/source/edits"
-import { numberIn, splitAddress } from "../edit/address"
 import { addressesIn } from "../edit/batch"
 import { type EditPlan, type PlanJob, planEdits } from "../edit/plan-edits"
 import type { Stretch } from "../edit/source/tree"

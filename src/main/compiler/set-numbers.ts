@@ -1,8 +1,8 @@
 // A ripple gives thousands of clips other times. The last build knows where these stand, so they change there, and nothing
 // of the source is read for them.
 
+import { splitAddress } from "../../shared/source/address"
 import type { Address, Edit, SetEdit } from "../../shared/source/edits"
-import { splitAddress } from "../edit/address"
 import { attributeValue } from "../edit/literal"
 import type { PlanJob } from "../edit/plan-edits"
 import { applySplices, type Splice } from "../edit/source/splice"

@@ -1,7 +1,6 @@
 import type { types as t } from "@babel/core"
-import { splitDrawn } from "../../shared/source/drawn-address"
+import { keyIn, numberIn, splitAddress, splitDrawn } from "../../shared/source/address"
 import type { Address, Edit, ReplacedValue, SetEdit } from "../../shared/source/edits"
-import { keyIn, numberIn, splitAddress } from "./address"
 import type { SourceFile } from "./source/file"
 import type { Newcomer } from "./source/pending"
 import { type ElementPlace, isElement, loopOf, type Place } from "./source/tree"

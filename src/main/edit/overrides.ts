@@ -2,13 +2,12 @@
 // itself is kept in a file beside it. People write in that file too: whatever else it holds stays.
 
 import { isRecord } from "../../shared/is-record"
-import { placeOfUses } from "../../shared/source/drawn-address"
+import { idOf, keyIn, placeOfUses, splitAddress } from "../../shared/source/address"
 import type { Edit, InsertEdit, SetEdit } from "../../shared/source/edits"
 import { keyAt } from "../../shared/source/keyed"
 import { jsonText, parseJsonStrict, requireObject } from "../files/json"
 import { ownFile, readOwn, readOwnJson } from "../files/own-files"
 import type { FileWrite } from "../files/replace-files"
-import { keyIn, splitAddress } from "./address"
 
 type PropValue = null | string | boolean | number | PropValue[] | { [name: string]: PropValue }
 
@@ -32,7 +31,7 @@ function parseOverrides(data: unknown): Overrides {
 }
 
 export function isKeyed(edit: Edit): edit is SetEdit {
-  return edit.kind === "set" && (edit.keyed === true || /:@\d+#/.test(edit.source))
+  return edit.kind === "set" && (edit.keyed === true || keyIn(idOf(edit.source)) !== undefined)
 }
 
 /** Whether an edit copies what may have keyed elements. */

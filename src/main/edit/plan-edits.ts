@@ -1,6 +1,6 @@
 import { Failure } from "../../shared/failure"
+import { splitAddress } from "../../shared/source/address"
 import type { Address, Edit, EditResult, SetEdit } from "../../shared/source/edits"
-import { splitAddress } from "./address"
 import { Batch, InLoop, Skip } from "./batch"
 import { followUses, type RenamedUses, renamedAddress } from "./components/renamed-uses"
 import { ComputedTiming, set } from "./elements/props"

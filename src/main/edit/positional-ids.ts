@@ -1,5 +1,5 @@
+import { addressOf, numberIn, splitAddress } from "../../shared/source/address"
 import type { Edit } from "../../shared/source/edits"
-import { numberIn, splitAddress } from "./address"
 import { newAttributes } from "./attributes"
 import { addressesIn, type Batch } from "./batch"
 import { freshId } from "./markup"
@@ -33,7 +33,7 @@ function mintIn(batch: Batch, file: SourceFile, path: string, numbers: ReadonlyS
     if (isElement(place) && !attribute(place, "id") && !loopOf(place)) {
       const id = freshId(used)
       splices.push(newAttributes(place, [`id="${id}"`]))
-      batch.ids.set(`${path}:${number}`, `${file.path}:${id}`)
+      batch.ids.set(addressOf(path, number), addressOf(file.path, id))
     }
   }
   if (splices.length === 0) return

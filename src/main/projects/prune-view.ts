@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { fileOf, idOf } from "../../shared/source/address"
 import type { CompileResult } from "../compiler/compile"
 import type { Projects } from "./projects"
 
@@ -15,8 +16,7 @@ export async function pruneView(projects: Projects, project: string, { ok, files
   }
   const ids = new Map(await Promise.all(files.map(idsOf)))
   await projects.view?.prune(record.id, files, (source) => {
-    const colon = source.lastIndexOf(":")
-    const [file, name] = [source.slice(0, colon), source.slice(colon + 1)]
+    const [file, name] = [fileOf(source), idOf(source)]
     // Elements that are counted, looped or keyed don't stand in the text by their address.
     if (!/^[\w-]+$/.test(name) || ids.get(file)?.has(name)) return true
     // One that an undo brings back comes back as it was shown, a scene with its lanes.

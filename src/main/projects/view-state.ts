@@ -1,6 +1,7 @@
 import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
+import { addressOf, fileOf, idOf } from "../../shared/source/address"
 import { readAppState, writeAppState } from "../files/app-state"
 
 // What the editor remembers of a project's elements and the composition does not: lanes, zoom, open rows. It lies in the
@@ -77,9 +78,7 @@ export class ViewState {
   /** Drops the elements of these files that are gone. */
   async prune(project: string, files: readonly string[], stands: (source: string) => boolean): Promise<void> {
     const view = await this.get(project)
-    const gone = Object.keys(view).filter(
-      (source) => files.includes(source.slice(0, Math.max(0, source.lastIndexOf(":")))) && !stands(source),
-    )
+    const gone = Object.keys(view).filter((source) => files.includes(fileOf(source)) && !stands(source))
     for (const source of gone) delete view[source]
     if (gone.length > 0) this.#markDirty(project)
   }
@@ -130,9 +129,10 @@ function isView(value: unknown): value is ProjectView {
 
 /** An address with the ids of a copy in the places of the first ones. */
 function copied(address: string, ids: Readonly<Record<string, string>>): string {
-  const [, file, id] = /^([^:]+:)(.+)$/s.exec(address) ?? []
-  if (id === undefined) return address
-  return file + id.replace(/%[\dA-F]{2}|[\w-]+/g, (word) => (Object.hasOwn(ids, word) ? ids[word]! : word))
+  const file = fileOf(address)
+  if (!file) return address
+  const id = idOf(address).replace(/%[\dA-F]{2}|[\w-]+/g, (word) => (Object.hasOwn(ids, word) ? ids[word]! : word))
+  return addressOf(file, id)
 }
 
 /** What is remembered names other elements by their addresses, as keys and as values. */

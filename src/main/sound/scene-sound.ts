@@ -1,6 +1,6 @@
 import type { AudioClip } from "../../shared/export/plan"
 import { Failure } from "../../shared/failure"
-import { splitDrawn } from "../../shared/source/drawn-address"
+import { splitDrawn } from "../../shared/source/address"
 import type { Worker } from "../windows/worker"
 
 /**

@@ -1,6 +1,6 @@
 // One element or run of text of a mounted composition, the same on both sides of the realm.
 
-import { drawnAddress, placeOfUses } from "../../shared/source/drawn-address"
+import { drawnAddress, fileOf, idOf, keyedAddress, partName, placeOfUses } from "../../shared/source/address"
 import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS, USE_PROP } from "../../shared/source/tags"
 import { FPS, snapToFrame, snapToPart, timeProp, writtenTime } from "../../shared/time"
 import { type ClipSnapshot, isUnchanged, snapshotOf } from "./clip-snapshot"
@@ -45,14 +45,14 @@ export class SceneNode {
     const { id, __source } = this.props
     const hasId = id !== undefined && id !== null
     if (hasId && this.keyed) return asText(id)
-    if (typeof __source === "string") return __source.slice(__source.indexOf(":") + 1)
+    if (typeof __source === "string") return idOf(__source)
     return hasId ? asText(id) : undefined
   }
 
   /** The source file that the element is written in. */
   get file(): string | undefined {
     const { __source } = this.props
-    return typeof __source === "string" ? __source.slice(0, Math.max(0, __source.indexOf(":"))) : undefined
+    return typeof __source === "string" ? fileOf(__source) : undefined
   }
 
   /**
@@ -62,9 +62,7 @@ export class SceneNode {
   get source(): string | undefined {
     const { id, __source } = this.props
     if (typeof __source !== "string") return undefined
-    if (this.keyed && id !== undefined && id !== null) {
-      return `${__source}#${encodeURIComponent(asText(id).toWellFormed())}`
-    }
+    if (this.keyed && id !== undefined && id !== null) return keyedAddress(__source, asText(id).toWellFormed())
     const { uses } = this
     return uses !== undefined && this.world?.isDrawnAgain(__source) ? drawnAddress(__source, uses) : __source
   }
@@ -150,7 +148,7 @@ export class CutPart extends SceneNode {
 
   override get id(): string | undefined {
     const { id } = this.cut
-    return id === undefined ? undefined : `${id}~${this.index}`
+    return id === undefined ? undefined : partName(id, this.index)
   }
 
   override get file(): string | undefined {
@@ -159,7 +157,7 @@ export class CutPart extends SceneNode {
 
   override get source(): string | undefined {
     const { source } = this.cut
-    return source === undefined ? undefined : `${source}~${this.index}`
+    return source === undefined ? undefined : partName(source, this.index)
   }
 
   override get keyed(): boolean {
@@ -239,12 +237,6 @@ const TIMING_PROPS: ReadonlySet<string> = new Set([
 /** Whether setting the prop can move a clip or a key in time. */
 export function retimes(node: SceneNode, prop: string): boolean {
   return TIMING_PROPS.has(prop) || node.tag === "keyframe"
-}
-
-/** Splits "<clip address>~<index>". Whether it names a part is for a lookup to say: a literal id can look the same. */
-export function partAddress(address: string): { clip: string; index: number } | undefined {
-  const [, clip, index] = /^(.*:.*)~(\d+)$/s.exec(address) ?? []
-  return clip === undefined ? undefined : { clip, index: Number(index) }
 }
 
 /** Sets props of a standing node and says what that touches. An absent or null value takes a prop off. */

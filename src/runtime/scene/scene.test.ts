@@ -1,6 +1,7 @@
 import { expect, test } from "vitest"
+import { partAddress } from "../../shared/source/address"
 import { COMPOSITION_TAGS, PASCAL_TO_TAG } from "../../shared/source/tags"
-import { cutParts, isCut, partAddress, type SceneNode } from "./node"
+import { cutParts, isCut, type SceneNode } from "./node"
 import { syncSurfaceSize } from "./surface"
 import { append, mount, node } from "./test-tree"
 import { tagged } from "./world"

@@ -1,6 +1,6 @@
 import type { ViewerContext } from "../../../shared/chat/chat"
 import { seenScene } from "../../../shared/chat/scene-in-words"
-import { spokenAddress } from "../../../shared/source/drawn-address"
+import { spokenAddress } from "../../../shared/source/address"
 
 // What the person looks at in the editor, as the agent and the transcript have it.
 

@@ -1,7 +1,7 @@
 // Most edits change a few clips. What a long film compiles to is then known but for these: they are read alone, and nothing
 // else of the source.
 
-import { splitAddress } from "../../edit/address"
+import { splitAddress } from "../../../shared/source/address"
 import { changeBetween, type Splice } from "../../edit/source/splice"
 import { SourceTree, type Stretch } from "../../edit/source/tree"
 import { type ElementViews, markElements } from "./mark-elements"

@@ -1,4 +1,5 @@
 import { types as t } from "@babel/core"
+import { addressOf, numberedId } from "../../../shared/source/address"
 import { VIEW_STATE_ATTRS } from "../../../shared/source/edits"
 import { USE_PROP } from "../../../shared/source/tags"
 import { placeNames, useNames } from "../../edit/components/use-names"
@@ -18,7 +19,9 @@ export interface Fault {
  * fault in how they are named.
  */
 export function markElements(tree: SourceTree, file: string, views: ElementViews): Fault | undefined {
-  const loops = new Map<t.Node, string>(tree.loops.map(({ node }, index) => [node, `${file}:~${index}`]))
+  const loops = new Map<t.Node, string>(
+    tree.loops.map(({ node }, index) => [node, addressOf(file, numberedId("~", index))]),
+  )
   const ids = new Set<string>()
   const named = new Map<t.Node, string>()
   // Tells a keyed element from others that get the same keys.
@@ -27,7 +30,7 @@ export function markElements(tree: SourceTree, file: string, views: ElementViews
   let nameless = 0
   for (const { node } of tree.elements) {
     const use = uses.get(node)
-    if (use !== undefined) node.openingElement.attributes.push(prop(USE_PROP, `${file}:${use}`))
+    if (use !== undefined) node.openingElement.attributes.push(prop(USE_PROP, addressOf(file, use)))
   }
   for (const element of tree.elements.filter(isComposition)) {
     const opening = element.node.openingElement
@@ -46,7 +49,7 @@ export function markElements(tree: SourceTree, file: string, views: ElementViews
       named.set(element.node, id)
     }
 
-    const address = id === undefined ? `${file}:@${nameless++}` : `${file}:${id}`
+    const address = addressOf(file, id ?? numberedId("@", nameless++))
     const view = takeViewState(opening)
     if (view) views[address] = view
     // The address holds a written id; one that is computed arrives as a prop.

@@ -2,9 +2,8 @@
 // come and go before it, the name moves on, and what is said of it has to follow. Until a batch is done, each use has the
 // name that it had before.
 
-import { drawnAddress, splitDrawn } from "../../../shared/source/drawn-address"
+import { addressOf, drawnAddress, fileOf, idOf, splitAddress, splitDrawn } from "../../../shared/source/address"
 import type { Address, Edit } from "../../../shared/source/edits"
-import { splitAddress } from "../address"
 import { propSplices } from "../attributes"
 import { addressesIn, type Batch } from "../batch"
 import type { SourceFile } from "../source/file"
@@ -49,8 +48,7 @@ export async function followUses(batch: Batch, edits: readonly Edit[]): Promise<
 export function renamedAddress(address: Address, renamed: RenamedUses): Address {
   const { written, uses } = splitDrawn(address)
   const now = uses?.map((use) => {
-    const at = use.indexOf(":") + 1
-    return use.slice(0, at) + (renamed[use.slice(at)] ?? use.slice(at))
+    return addressOf(fileOf(use), renamed[idOf(use)] ?? idOf(use))
   })
   return now ? drawnAddress(written, now.join("\n")) : address
 }

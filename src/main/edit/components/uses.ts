@@ -2,7 +2,7 @@
 // written where it is written, or at its use: here that is decided, for every edit.
 
 import { types as t } from "@babel/core"
-import { drawnAddress } from "../../../shared/source/drawn-address"
+import { addressOf, drawnAddress, keyedAddress, numberedId } from "../../../shared/source/address"
 import type { Address } from "../../../shared/source/edits"
 import { type Batch, InLoop, type Located, refuse } from "../batch"
 import type { SourceFile } from "../source/file"
@@ -158,7 +158,7 @@ function componentName({ node, up }: Place<t.Function>): string | undefined {
 
 /** The address of a use, by the name that it had when its file was read. */
 const nameOf = ({ file, element }: Located) =>
-  `${file.path}:${file.nameAt(element.node.start!) ?? useNames(file.tree).get(element.node)}`
+  addressOf(file.path, file.nameAt(element.node.start!) ?? useNames(file.tree).get(element.node)!)
 
 /** A batch asks for each of its elements, and finds them once for as long as no text changes. */
 async function usesOf(batch: Batch, near: SourceFile, component: t.Function): Promise<readonly Located[]> {
@@ -252,10 +252,10 @@ export async function drawnBy(batch: Batch, use: Located): Promise<Address | und
   const id = literalId(root.element)
   if (id === undefined) {
     const key = keyOf(component.node, root.element, use)
-    return key && `${path}:@${tree.positional().indexOf(root.element)}#${encodeURIComponent(key)}`
+    return key && keyedAddress(addressOf(path, numberedId("@", tree.positional().indexOf(root.element))), key)
   }
   const isAgain = (await usesOf(batch, root.file, component.node)).length > 1
-  return isAgain ? drawnAddress(`${path}:${id}`, (await usesAround(batch, use)).join("\n")) : `${path}:${id}`
+  return isAgain ? drawnAddress(addressOf(path, id), (await usesAround(batch, use)).join("\n")) : addressOf(path, id)
 }
 
 /** The uses by which one is drawn itself, outermost first, and its own. */

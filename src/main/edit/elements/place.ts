@@ -1,4 +1,5 @@
 import { types as t } from "@babel/core"
+import { addressOf } from "../../../shared/source/address"
 import type { Address, Placement } from "../../../shared/source/edits"
 import { type Batch, type Located, refuse } from "../batch"
 import { isComponent } from "../components/definitions"
@@ -112,7 +113,7 @@ export async function insertBesideDrawn(
   const both = lines.join(gap)
   const text = isAlone ? `<>${gap}${both}${file.lineBreak}${outer}</>` : both
   file.change([{ start: node.start!, end: node.end!, text: text.replace(/\r?\n/g, file.lineBreak) }])
-  return `${file.path}:${id}`
+  return addressOf(file.path, id)
 }
 
 /** The component in a parent that draws an element, by itself or by another component. */

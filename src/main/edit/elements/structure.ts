@@ -1,8 +1,8 @@
 // The edits that change the shape of a composition.
 
+import { addressOf, numberIn } from "../../../shared/source/address"
 import type { Address, InsertEdit, MoveEdit, Props, RemoveEdit, WrapEdit } from "../../../shared/source/edits"
 import { COMPOSITION_TAGS } from "../../../shared/source/tags"
-import { numberIn } from "../address"
 import { type Batch, InLoop, type Located, refuse } from "../batch"
 import { isComponent } from "../components/definitions"
 import { drawingOf, isOneOfSeveral, refuseForOne, SAME_IN_ALL, standsFor } from "../components/uses"
@@ -50,7 +50,7 @@ export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
 async function leavesWithHolder(batch: Batch, address: Address): Promise<boolean> {
   if (batch.leaving.length < 2) return false
   const found = await batch.locateSingle(address)
-  const isLeaving = (around: ElementPlace) => batch.isLeaving(`${found.file.path}:${literalId(around)}`)
+  const isLeaving = (around: ElementPlace) => batch.isLeaving(addressOf(found.file.path, literalId(around) ?? ""))
   return enclosing(found.element, isLeaving) !== undefined && (await drawingOf(batch, found)) !== undefined
 }
 
@@ -89,7 +89,7 @@ export async function insert(batch: Batch, edit: InsertEdit): Promise<void> {
     file.flush()
     return insert(batch, edit)
   }
-  batch.answerNew(edit.source, `${file.path}:${id}`)
+  batch.answerNew(edit.source, addressOf(file.path, id))
 }
 
 export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
@@ -124,7 +124,7 @@ export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
   if (to !== file) {
     moved = withFreshIds(withIndentUnit(markup, file.indentUnit, to.indentUnit), to.ids)
     batch.writer.link(file, to)
-    batch.answerMoved(edit.source, `${file.path}:${id}`, `${to.path}:${moved.id}`)
+    batch.answerMoved(edit.source, addressOf(file.path, id), addressOf(to.path, moved.id))
   }
   file.pending.remove(element)
   file.flush()
@@ -160,7 +160,7 @@ export async function wrap(batch: Batch, edit: WrapEdit): Promise<void> {
   const { start, end } = first!.node
   const wrapped = { start: start!, end: end!, text: `${head}${lines}${lineBreak}${indentation}</${tag}>` }
   file.change([wrapped, ...cutSplices(tree, others)])
-  batch.answerNew(edit.source, `${file.path}:${id}`)
+  batch.answerNew(edit.source, addressOf(file.path, id))
 }
 
 function checkTag(tag: string | undefined): string {

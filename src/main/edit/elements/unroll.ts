@@ -1,6 +1,6 @@
 import { types as t } from "@babel/core"
+import { addressOf, numberIn, splitAddress } from "../../../shared/source/address"
 import type { LoopItem, UnrollEdit } from "../../../shared/source/edits"
-import { numberIn, splitAddress } from "../address"
 import { isRemoval } from "../attributes"
 import { type Batch, elementAt, type Located, refuse, Skip } from "../batch"
 import { attributeText, elementContent } from "../literal"
@@ -51,7 +51,7 @@ export async function unroll(batch: Batch, edit: UnrollEdit): Promise<void> {
   const markups = copies.map(({ markup }) => markup)
   const text = [...commentsLeft(loop, markups[0]!), ...markups].join(file.lineBreak + indentation)
   file.change([{ start: loop.site.start!, end: loop.site.end!, text }])
-  for (const { id, source } of copies) if (source) batch.ids.set(source, `${file.path}:${id}`)
+  for (const { id, source } of copies) if (source) batch.ids.set(source, addressOf(file.path, id))
 }
 
 /** Whether the loop that an element is in has one element for each item, and nothing else that depends on it. */

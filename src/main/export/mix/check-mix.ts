@@ -1,6 +1,7 @@
 import { basename } from "node:path"
 import type { AudioClip } from "../../../shared/export/plan"
 import { round } from "../../../shared/numbers"
+import { idOf } from "../../../shared/source/address"
 import { log } from "../../log/log"
 import { listenTo } from "./listen"
 import type { BedReading } from "./meter-mix"
@@ -94,5 +95,5 @@ function buriedIssue(clip: AudioClip, lufs: number | null, mixLufs: number): Mix
 
 /** The element's id, or the file's name where it has none. */
 function displayName({ source, path }: AudioClip): string {
-  return source?.split(":").at(-1) || basename(path)
+  return (source && idOf(source)) || basename(path)
 }

@@ -1,4 +1,5 @@
 import { round } from "../../../shared/numbers"
+import { idOf } from "../../../shared/source/address"
 
 // How one element of a film moves, as markup that others can use: an agent matches the times as well as the look.
 
@@ -45,8 +46,7 @@ export function motionMarkup(markup: string, { source, start, end, windows }: Or
 
 /** The name of the file that keeps an element's motion: "title-pop" for "index.tsx:titlePop". */
 export function motionName(address: string): string {
-  const name = address
-    .slice(address.lastIndexOf(":") + 1)
+  const name = idOf(address)
     .replace(/([a-z0-9])([A-Z])/g, "$1-$2")
     .replace(/[^A-Za-z0-9]+/g, "-")
     .replace(/^-|-$/g, "")

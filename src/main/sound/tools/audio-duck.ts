@@ -3,7 +3,7 @@ import { z } from "zod"
 import type { AudioClip } from "../../../shared/export/plan"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
-import { splitDrawn } from "../../../shared/source/drawn-address"
+import { fileOf, splitDrawn } from "../../../shared/source/address"
 import type { Edit } from "../../../shared/source/edits"
 import { optionalProjectId } from "../../calls/fields"
 import { tool } from "../../calls/tool"
@@ -144,7 +144,7 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
       return {
         keyframes: keys.length,
         ducked: ducked.map((span) => ({ start: round(span.start), end: round(span.end) })),
-        file: written.slice(0, written.indexOf(":")),
+        file: fileOf(written),
         levels: {
           voiceLufs: round(voiceLufs, 1),
           musicLufs: round(unityLufs + levels.lowDb, 1),

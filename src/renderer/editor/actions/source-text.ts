@@ -1,5 +1,5 @@
 import { CutPart, type Props, placeOf, type SceneNode } from "../../../runtime/scene/node"
-import { spokenAddress } from "../../../shared/source/drawn-address"
+import { spokenAddress } from "../../../shared/source/address"
 import { keyAt } from "../../../shared/source/keyed"
 import type { EditorProject } from "../project/editor-project"
 import type { PreviewMount } from "../project/picture/picture"

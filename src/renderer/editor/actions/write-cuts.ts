@@ -1,4 +1,4 @@
-import { partAddress } from "../../../runtime/scene/node"
+import { partAddress } from "../../../shared/source/address"
 import type { EditResult } from "../../../shared/source/edits"
 import type { EditorEdit } from "../cuts/part-edits"
 import type { Cut, Plan } from "../cuts/plan/plan"

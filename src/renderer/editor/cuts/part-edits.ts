@@ -7,12 +7,12 @@ import {
   cutWindows,
   frameRateOf,
   isCut,
-  partAddress,
   playbackRate,
   type SceneNode,
   timeOf,
 } from "../../../runtime/scene/node"
 import { round } from "../../../shared/numbers"
+import { partAddress } from "../../../shared/source/address"
 import type { Address, Edit, Props, SetEdit } from "../../../shared/source/edits"
 import { isLooped } from "../elements/looped"
 import { type SpanLookup, withLeftBehind } from "./clips/left-behind"

@@ -25,23 +25,3 @@ export function reIds(originals: readonly string[]): { snippets: string[]; map: 
 
 /** Attributes that name another element by its id. */
 const NAMING = ["follow", "syncTo"]
-
-/** The source file of an element, by its address. */
-export function fileOf(source: string): string {
-  return source.slice(0, Math.max(0, source.lastIndexOf(":")))
-}
-
-/** The id of an element, by its address. */
-export function idOf(source: string): string {
-  return source.slice(source.lastIndexOf(":") + 1)
-}
-
-/** An address for an element that a batch inserts: its later edits can name it, and the result tells where it went. */
-export function pendingAddress(): string {
-  return `pending:${newId()}`
-}
-
-/** The elements that a batch made under pending addresses, as its result tells. */
-export function landed({ ids }: { ids: Readonly<Record<string, string>> }): string[] {
-  return Object.entries(ids).flatMap(([pending, source]) => (pending.startsWith("pending:") ? source : []))
-}

@@ -2,9 +2,10 @@
 
 import { isCut, type Props, type SceneNode } from "../../../../runtime/scene/node"
 import { holdersOf } from "../../../../runtime/timing/scene-clock"
+import { fileOf, pendingAddress } from "../../../../shared/source/address"
 import type { Address, InsertEdit } from "../../../../shared/source/edits"
 import type { ClipboardItem } from "../../elements/clipboard"
-import { fileOf, pendingAddress, reIds } from "../../elements/element-ids"
+import { reIds } from "../../elements/element-ids"
 import { copyName, unopened } from "../../elements/scene-copies"
 import { rightOf } from "../../elements/scene-frame"
 import { keyTime } from "../../lanes/keyframes/key-edits"

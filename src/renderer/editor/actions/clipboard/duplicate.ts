@@ -1,5 +1,5 @@
+import { landed } from "../../../../shared/source/address"
 import { countedClips } from "../../elements/counted"
-import { landed } from "../../elements/element-ids"
 import type { EditorProject } from "../../project/editor-project"
 import { selectedElements } from "../selection/selected"
 import { sourceTexts } from "../source-text"

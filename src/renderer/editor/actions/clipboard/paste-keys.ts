@@ -2,11 +2,12 @@
 
 import { cutParts, isCut, type SceneNode } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
+import { pendingAddress } from "../../../../shared/source/address"
 import type { Address, Edit } from "../../../../shared/source/edits"
 import { wholeClip } from "../../cuts/sound/unlink"
 import type { ClipboardItem } from "../../elements/clipboard"
 import { countedClips } from "../../elements/counted"
-import { pendingAddress, reIds } from "../../elements/element-ids"
+import { reIds } from "../../elements/element-ids"
 import { clipOf } from "../../elements/params/sections"
 import { trackFor } from "../../lanes/keyframes/key-edits"
 import { type At, keyAt, paramOf } from "../../lanes/keyframes/param-edits"

@@ -1,10 +1,11 @@
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { pendingAddress } from "../../../../shared/source/address"
 import type { Edit } from "../../../../shared/source/edits"
 import { PAINT_TAGS } from "../../../../shared/source/tags"
 import { wholeClip } from "../../cuts/sound/unlink"
 import type { ClipboardItem } from "../../elements/clipboard"
 import { countedClips } from "../../elements/counted"
-import { pendingAddress, reIds } from "../../elements/element-ids"
+import { reIds } from "../../elements/element-ids"
 import type { EditorProject } from "../../project/editor-project"
 import { unlocked } from "../selection/selected"
 

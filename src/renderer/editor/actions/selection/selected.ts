@@ -1,6 +1,7 @@
 // What of the selection an action works on.
 
-import { partAddress, type SceneNode } from "../../../../runtime/scene/node"
+import type { SceneNode } from "../../../../runtime/scene/node"
+import { partAddress } from "../../../../shared/source/address"
 import type { Ctx, Timed } from "../../cuts/clips/timed"
 import { LOCK_HINT } from "../../cuts/plan/plan"
 import { clipOf } from "../../elements/params/sections"

@@ -1,10 +1,11 @@
 // Pastes that open time for themselves at the playhead.
 
 import { round } from "../../../../shared/numbers"
+import { pendingAddress } from "../../../../shared/source/address"
 import type { Address, InsertEdit } from "../../../../shared/source/edits"
 import { snapToFrame } from "../../../../shared/time"
 import type { ClipboardItem } from "../../elements/clipboard"
-import { pendingAddress, reIds } from "../../elements/element-ids"
+import { reIds } from "../../elements/element-ids"
 import type { Spot } from "../../lanes/landing/paint-order"
 import { insertLanes } from "../../lanes/landing/paste-lanes"
 import { type Ctx, NEAR, type Timed } from "../clips/timed"

@@ -2,10 +2,11 @@
 
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
+import { pendingAddress } from "../../../../shared/source/address"
 import type { Address, InsertEdit, Placement, Props } from "../../../../shared/source/edits"
 import { snapToFrame } from "../../../../shared/time"
 import type { ClipboardItem } from "../../elements/clipboard"
-import { pendingAddress, reIds } from "../../elements/element-ids"
+import { reIds } from "../../elements/element-ids"
 import { copyName, unopened } from "../../elements/scene-copies"
 import { type LaneRoom, withSound } from "../../lanes/landing/free-lanes"
 import { type Spot, stackedAfter } from "../../lanes/landing/paint-order"

@@ -1,8 +1,8 @@
 // What a lift or an extract takes out of the scene, held the way that a copy holds a clip: a paste puts just that back.
 
 import { round } from "../../../../shared/numbers"
+import { fileOf } from "../../../../shared/source/address"
 import type { ClipboardItem } from "../../elements/clipboard"
-import { fileOf } from "../../elements/element-ids"
 import { type Ctx, lengthOf, NEAR, type Range, sourceAt, speedOf, type Timed } from "../clips/timed"
 import { isOn } from "../plan/ripple"
 

@@ -1,7 +1,7 @@
 // When time closes or opens, what follows moves along: on the lanes of the edit, and on those that are locked in sync
 // with them. A lane that can't move stays as a whole, and the plan says so.
 
-import { partAddress } from "../../../../runtime/scene/node"
+import { partAddress } from "../../../../shared/source/address"
 import { type Ctx, lengthOf, meets, NEAR, type Range, type Timed, writtenAt } from "../clips/timed"
 import { merged } from "../time/spans"
 import type { Draft } from "./draft"

@@ -4,10 +4,10 @@
 import { CutPart, cutParts, isCut, type Props, type SceneNode } from "../../../../runtime/scene/node"
 import type { Span } from "../../../../runtime/timing/spans"
 import { round } from "../../../../shared/numbers"
+import { addressOf, fileOf, idOf, pendingAddress } from "../../../../shared/source/address"
 import type { Address, Edit, SetEdit } from "../../../../shared/source/edits"
 import { newId } from "../../../../shared/source/element-id"
 import { writtenTime } from "../../../../shared/time"
-import { fileOf, idOf, pendingAddress } from "../../elements/element-ids"
 import { keyOf, type LaneHints, type Tracks } from "../../lanes/tracks"
 import { captionsOf } from "../clips/captions-of"
 import { near } from "../clips/timed"
@@ -76,7 +76,7 @@ export function planUnlinks(
   const unlinked: Unlinked = { edits: [], sounds: [], placed }
   for (const video of new Set(clips.map(wholeClip))) {
     const id = newId()
-    const sound = `${fileOf(video.source!)}:${id}`
+    const sound = addressOf(fileOf(video.source!), id)
     unlinked.edits.push(...planUnlink(video, pendingAddress(), { ...options, id }))
     unlinked.sounds.push(sound)
     const shown = isCut(video) ? cutParts(video) : [video]

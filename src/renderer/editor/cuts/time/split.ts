@@ -5,8 +5,9 @@ import { cutWindows, frameRateOf, playbackRate, type SceneNode } from "../../../
 import type { Span } from "../../../../runtime/timing/spans"
 import { splitSourceIn } from "../../../../runtime/timing/sync"
 import { round } from "../../../../shared/numbers"
+import { addressOf, fileOf, idOf, pendingAddress } from "../../../../shared/source/address"
 import type { Address, InsertEdit, Props } from "../../../../shared/source/edits"
-import { fileOf, idOf, pendingAddress, reId } from "../../elements/element-ids"
+import { reId } from "../../elements/element-ids"
 import { type InnerClip, skippedInside } from "../clips/inner-clips"
 import { innerTimes } from "../clips/inner-times"
 import { NEAR } from "../clips/timed"
@@ -86,11 +87,11 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
     const inside = skippedInside(clip.inner ?? [], lead, last)
     const times = innerTimes(node).map(({ source, prop, time }) => [source, { [prop]: round(time - lead) }] as const)
     for (const [source, props] of [...times, ...inside.props]) {
-      const own = copy.addressOf(source)
+      const own = copy.copyOf(source)
       if (own) edits.push({ kind: "set", source: own, props })
     }
     for (const source of [...inside.removed, ...inside.entrances]) {
-      const own = copy.addressOf(source)
+      const own = copy.copyOf(source)
       if (own) edits.push({ kind: "remove", source: own })
     }
   }
@@ -148,15 +149,15 @@ function copied(
   { node, jsx, captions = [], kept }: SplitClip,
   props: Props,
   { after, isLast }: { after: Address | undefined; isLast: boolean },
-): Omit<Copy, "at" | "to"> & { edits: TimeEdit[]; addressOf(source: Address): Address | undefined } {
+): Omit<Copy, "at" | "to"> & { edits: TimeEdit[]; copyOf(source: Address): Address | undefined } {
   const parent = node.parent!.source!
   const pending = pendingAddress()
   const fresh = reId(jsx)
-  const addressOf = (source: Address) => {
+  const copyOf = (source: Address) => {
     const id = fresh.map.get(idOf(source))
-    return id && `${fileOf(source)}:${id}`
+    return id && addressOf(fileOf(source), id)
   }
-  const source = addressOf(node.source!)
+  const source = copyOf(node.source!)
   const insert = {
     jsx: fresh.jsx,
     props: { ...kept, ...props },
@@ -165,12 +166,12 @@ function copied(
   }
   const edits: TimeEdit[] = [{ kind: "insert", parent, after, ...insert }]
   for (const animation of node.childrenOf("animation")) {
-    const own = animation.source && addressOf(animation.source)
+    const own = animation.source && copyOf(animation.source)
     if (own && !(isLast && animation.props.phase === "out")) edits.push({ kind: "remove", source: own })
   }
   const follow = source && idOf(source)
   const following = captions.map((each): InsertEdit => {
     return { kind: "insert", parent, after: each.source, jsx: reId(each.jsx).jsx, props: { follow } }
   })
-  return { pending, source, addressOf, edits: follow ? [...edits, ...following] : edits }
+  return { pending, source, copyOf, edits: follow ? [...edits, ...following] : edits }
 }

@@ -95,6 +95,15 @@ test.each<[string, string, (ctx: Ctx) => Plan, string, string?]>([
      <text id="new3" start={2.8} end={3.4}>Title</text>`,
   ],
   [
+    "captions follow a clip whose id holds a colon",
+    `<video id="take:2" src="b.mp4" end={2} /><captions id="said" src="b.srt" follow="take:2" />`,
+    (ctx) => planExtract(ctx, range(0.8, 1), V1),
+    `<video id="take:2" src="b.mp4" end={0.8} />
+     <video id="new1" src="b.mp4" end={1.8} start={0.8} sourceIn={1} />
+     <captions id="said" src="b.srt" follow="take:2" />
+     <captions id="new2" src="b.srt" follow="new1" />`,
+  ],
+  [
     "an extract from a cut clip takes the range from its list",
     CUT + TITLE,
     (ctx) => planExtract(ctx, range(0.8, 1.4), V1),

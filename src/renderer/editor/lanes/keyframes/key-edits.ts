@@ -2,8 +2,8 @@
 
 import { type SceneNode, timeOf } from "../../../../runtime/scene/node"
 import { round } from "../../../../shared/numbers"
+import { pendingAddress } from "../../../../shared/source/address"
 import type { Address, Edit, RemoveEdit } from "../../../../shared/source/edits"
-import { pendingAddress } from "../../elements/element-ids"
 
 /** The second of its clip's source that a key is at. */
 export const keyTime = (key: SceneNode) => timeOf(key, "time") ?? 0

@@ -6,9 +6,9 @@ import { frameSize } from "../../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { STILL_SECONDS } from "../../../../shared/media/assets"
 import { round } from "../../../../shared/numbers"
+import { idOf, pendingAddress } from "../../../../shared/source/address"
 import type { Placement } from "../../../../shared/source/edits"
 import { topSpot } from "../../actions/top-spot"
-import { pendingAddress } from "../../elements/element-ids"
 import { rightOf, sceneFrame } from "../../elements/scene-frame"
 import { notify } from "../../ui/toast"
 import { contains } from "../canvas/drawn"
@@ -76,7 +76,7 @@ export function startScene(monitor: ProgramMonitor, press: Point): Drag {
     const props = { name: `Scene ${scenes.length + 1}`, ...newFrame(scenes.at(-1), place, size), fill: "black" }
     project.tools.setTool("move")
     const made = await insert(monitor, { parent }, "scene", props, "Draw scene")
-    if (made) project.picture.setSceneId(made.slice(made.lastIndexOf(":") + 1))
+    if (made) project.picture.setSceneId(idOf(made))
   })
 }
 

@@ -1,3 +1,4 @@
+import { isLoop, isPending } from "../../../../shared/source/address"
 import type { Address, EditResult, ReplacedValue } from "../../../../shared/source/edits"
 import { titleOf } from "../../elements/words"
 
@@ -11,7 +12,7 @@ export function skippedSentence(
 ): string {
   const loops = inLoops.length
   // What was to come into an element that didn't come in itself has nothing to add.
-  const others = skipped.filter((entry) => !inLoops.includes(entry) && !(loops > 0 && entry.startsWith("pending:")))
+  const others = skipped.filter((entry) => !inLoops.includes(entry) && !(loops > 0 && isPending(entry)))
   const sentences: string[] = []
   if (loops > 0) {
     const which =
@@ -33,10 +34,10 @@ export function skippedSentence(
 function refusedSentence(entry: string, nameOf: NameOf): string {
   const [, source = "", isNew, reason = "it is no longer in the source"] =
     /^(.*?)( \(insert\))?(?: \((.*)\))?$/s.exec(entry) ?? []
-  const isLoop = source.includes(":~")
-  const name = nameOf(source) ?? (isLoop ? "The loop" : "The element")
+  const isInLoop = isLoop(source)
+  const name = nameOf(source) ?? (isInLoop ? "The loop" : "The element")
   const what = isNew ? `Nothing was added to ${name}` : `${name} was not changed`
-  return `${what}: ${reason}.${isLoop ? " Change it in the Code panel." : ""}`
+  return `${what}: ${reason}.${isInLoop ? " Change it in the Code panel." : ""}`
 }
 
 /** What to say of an edit while the source has a mistake in it, which has to go first. */

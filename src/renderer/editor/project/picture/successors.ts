@@ -1,7 +1,7 @@
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { World } from "../../../../runtime/scene/world"
 import { groupBy } from "../../../../shared/group-by"
-import { splitDrawn } from "../../../../shared/source/drawn-address"
+import { splitDrawn } from "../../../../shared/source/address"
 
 type Successors = Map<string | undefined, string | undefined>
 

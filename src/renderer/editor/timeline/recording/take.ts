@@ -3,9 +3,9 @@
 
 import { createEffect, createRoot, createSignal } from "solid-js"
 import { round } from "../../../../shared/numbers"
+import { pendingAddress } from "../../../../shared/source/address"
 import { previewMix } from "../../../host/sound/preview-mix"
 import { placeNew } from "../../cuts/paste/paste"
-import { pendingAddress } from "../../elements/element-ids"
 import { freeLane } from "../../lanes/landing/free-lanes"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import type { Lane } from "../../lanes/tracks"

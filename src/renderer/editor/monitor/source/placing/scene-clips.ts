@@ -5,11 +5,12 @@ import { frameSize } from "../../../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../../../runtime/scene/node"
 import type { Span } from "../../../../../runtime/timing/spans"
 import { round } from "../../../../../shared/numbers"
+import { addressOf, fileOf, idOf, pendingAddress } from "../../../../../shared/source/address"
 import type { Edit, Props } from "../../../../../shared/source/edits"
 import { CONTAINER_TAGS, SLIP_TAGS } from "../../../../../shared/source/tags"
 import { innerTimes } from "../../../cuts/clips/inner-times"
 import { lengthOf, NEAR, type Range } from "../../../cuts/clips/timed"
-import { fileOf, idOf, pendingAddress, reIds } from "../../../elements/element-ids"
+import { reIds } from "../../../elements/element-ids"
 import type { Asked } from "../../../lanes/landing/paste-lanes"
 import type { Landing, NewClip, NewClips } from "./new-clips"
 
@@ -83,7 +84,9 @@ export function sceneClips(source: SceneSource, landing: SceneLanding): NewClips
   }
   const { snippets, map } = reIds(kept.map(({ jsx }) => jsx))
   const copies = kept.map((child, i): Copy => ({ ...child, fresh: snippets[i]! }))
-  const keys = copies.flatMap((copy) => movedKeys(copy, range, (id) => map.get(id) && `${fileOf(into)}:${map.get(id)}`))
+  const keys = copies.flatMap((copy) =>
+    movedKeys(copy, range, (id) => map.get(id) && addressOf(fileOf(into), map.get(id)!)),
+  )
   if (isNest) return nest(source, copies, landing, keys, map)
   const clips = copies.flatMap((copy) => clipOf(copy, lanes, map) ?? [])
   return { clips, inside: keys }
@@ -151,11 +154,11 @@ function nest(
 }
 
 /** Times that count from an element's head go along when that is cut off, or its motion would start over there. */
-function movedKeys({ node, span }: Copy, { start }: Range, addressOf: (id: string) => string | undefined): Edit[] {
+function movedKeys({ node, span }: Copy, { start }: Range, copyOf: (id: string) => string | undefined): Edit[] {
   const cut = start - span.start
   if (cut <= NEAR || SLIP_TAGS.has(node.tag)) return []
   return innerTimes(node).flatMap(({ source, prop, time }): Edit[] => {
-    const own = addressOf(idOf(source))
+    const own = copyOf(idOf(source))
     return own ? [{ kind: "set", source: own, props: { [prop]: round(time - cut * (span.rate || 1)) } }] : []
   })
 }
