@@ -57,7 +57,7 @@ async function endByForce(kills: number): Promise<void> {
   await Promise.all(
     Array.from({ length: LANES }, async (_, lane) => {
       const service = await startTestService()
-      Object.assign(service.state, { channel: CHANNEL, asks: false, listsAfterMs: 1000, processesForMs: 2000, weather })
+      Object.assign(service.state, { channel: CHANNEL, asks: false, processesForMs: 2000, weather })
       const home = join(folder, `home-${lane}`)
       await mkdir(join(home, "bin"), { recursive: true })
       // In place of a browser and a person who allows everything.
@@ -81,11 +81,13 @@ async function endByForce(kills: number): Promise<void> {
         const last = start(service, home, title, file)
         await new Promise((gone) => last.once("exit", gone))
         const found = [...service.videos.values()].filter((video) => video.title === title)
+        // An upload whose address nobody heard of leaves an empty one, which the person is told of.
+        const sent = found.filter(({ bytes }) => bytes.length > 0)
         const isRight =
-          found.length === 1 &&
-          found[0]!.channel === CHANNEL &&
-          found[0]!.bytes.equals(await readFile(file)) &&
-          found[0]!.playlists.join() === "PL1"
+          sent.length === 1 &&
+          sent[0]!.channel === CHANNEL &&
+          sent[0]!.bytes.equals(await readFile(file)) &&
+          sent[0]!.playlists.join() === "PL1"
         if (!isRight) wrong++
         const size = found.map(({ id, bytes, size, playlists }) => `${id} ${bytes.length}/${size} ${playlists}`)
         console.log(`${isRight ? "ok  " : "FAIL"} ${title}: ${size.join(", ") || "nothing"}`)

@@ -5,7 +5,6 @@ import { startTestService } from "../src/main/publish/test-service"
 
 const service = await startTestService()
 service.state.speed = Number(process.argv[3] ?? 10) * 1e6
-service.state.listsAfterMs = 5000
 console.log(
   `PELMOR_YOUTUBE_SERVICE=${service.base} PELMOR_YOUTUBE_CLIENT_ID=trial PELMOR_YOUTUBE_CLIENT_SECRET=trial ./start\n`,
 )

@@ -12,7 +12,8 @@ import { probe } from "../media/probe"
 import type { Cipher } from "../secrets"
 import { type Connection, ConnectionStore, type Profile } from "./accounts"
 import { type DateUses, followVideo, saidDate } from "./dates"
-import { Publisher, type PublishJob } from "./queue"
+import type { PublishJob } from "./job"
+import { Publisher } from "./queue"
 import { saveRecord } from "./records"
 import {
   askForHeldVideos,
@@ -43,7 +44,7 @@ export interface PublishingUses {
   datesChanged?(): void
   urls?: GoogleUrls
   /** How long it waits for the service, for who can't. */
-  pace?: Pick<YouTubeRunnerOptions, "retry" | "pollMs" | "lookMs" | "chunkBytes">
+  pace?: Pick<YouTubeRunnerOptions, "retry" | "pollMs" | "chunkBytes">
 }
 
 export interface ConnectedAccount {

@@ -2,61 +2,45 @@ import { randomUUID } from "node:crypto"
 import { Failure, invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import type { Platform, YouTubeDraft } from "../../shared/publish/draft"
-import { hasEnded, type PublishJobView, type PublishRecord } from "../../shared/publish/job"
+import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
 import { readAppState, writeAppState } from "../files/app-state"
 import { log } from "../log/log"
 import type { Cipher } from "../secrets"
+import {
+  isOver,
+  type JobState,
+  type Lost,
+  nextTry,
+  type OwnVideo,
+  type PublishJob,
+  partsOf,
+  revivedJob,
+  storedJob,
+  type Underway,
+  viewOf,
+} from "./job"
 import { reasonOf } from "./youtube/errors"
-
-/** A publish with all that carries it on after a restart; windows see a part of it. */
-export interface PublishJob extends PublishJobView {
-  /** The address of the upload's session. Whoever has it can write there. */
-  session?: string
-  /** Its project's folder, for when the project isn't on the list any more. */
-  dir?: string
-  /** It began with an export: what it sends is the scene, and not a file that the person chose. */
-  film?: { allowOffline?: boolean }
-  /** The person took it off the queue, and what it left on the platform has yet to go. */
-  isDismissed?: boolean
-  /** The file as it was when the session opened. */
-  stamp?: { size: number; mtimeMs: number }
-  /** What is done of what follows the upload. */
-  steps?: string[]
-  /** Videos that sessions made, as far as the channel has listed them. */
-  pending?: string[]
-  /** The video is there with other details than the draft has now. */
-  isRevised?: boolean
-  /** Its video is gone, or YouTube can't play it: a second try makes another one. */
-  isLost?: "gone" | "unplayable"
-  /** What its sessions' videos were called before the person changed that. */
-  earlierTitles?: string[]
-  /** When each session was asked for. */
-  openings?: number[]
-  /** What a canceled publish left couldn't be removed yet. */
-  isLeft?: boolean
-}
 
 export interface RunContext {
   signal: AbortSignal
-  update(patch: Partial<PublishJob>): void
+  /** What the job has by now; what it had before goes. */
+  go(now: Underway): void
+  note(text: string): void
   /** Waits until what was last told is on disk. */
   kept(): Promise<void>
   /** Waits until no other file is being sent; gives the turn back. */
   uploadTurn(): Promise<() => void>
   record(record: PublishRecord): Promise<void>
-  /** Videos of other jobs, which are never this one's. */
-  others(): Set<string>
-  /** Another job of the same title has made a video, and nobody knows yet which. */
-  hasUnknownTwin(): boolean
 }
-
-type CleanupContext = Pick<RunContext, "record" | "others" | "hasUnknownTwin">
 
 /** What a platform does for a job. */
 export interface Runner {
-  run(job: PublishJob, context: RunContext): Promise<void>
-  /** Removes what a canceled job left on the platform; gives what to tell of it. */
-  cleanup(job: PublishJob, context: CleanupContext): Promise<string | undefined>
+  run(job: PublishJob, context: RunContext): Promise<OwnVideo>
+  /**
+   * Removes what a canceled job has left; gives what to tell of it. `isLate` where the person didn't cancel just now, and
+   * others may have seen it since.
+   */
+  cleanup(job: PublishJob, context: Pick<RunContext, "record">, isLate: boolean): Promise<string | undefined>
 }
 
 export interface PublisherOptions {
@@ -71,13 +55,17 @@ export interface PublisherOptions {
   now?: () => number
 }
 
-export interface NewPublish {
-  platform: Platform
-  projectId: string
-  sceneId?: string
+/** The film as it is by now: a file, or an export that will write it. */
+export interface Source {
   file: string
   exportJobId?: string
   film?: PublishJob["film"]
+}
+
+export interface NewPublish extends Source {
+  platform: Platform
+  projectId: string
+  sceneId?: string
   dir?: string
   draft: YouTubeDraft
   account: { id: string; name: string }
@@ -118,10 +106,7 @@ export class Publisher {
 
   async list(): Promise<PublishJobView[]> {
     await this.#loaded.catch(() => {})
-    return [...this.#jobs.values()]
-      .filter(({ isDismissed }) => !isDismissed)
-      .sort((a, b) => a.startedAt - b.startedAt)
-      .map(viewOf)
+    return [...this.#jobs.values()].sort((a, b) => a.startedAt - b.startedAt).map(viewOf)
   }
 
   /** The job itself, which no window sees. */
@@ -130,18 +115,16 @@ export class Publisher {
   }
 
   active(platform: Platform): PublishJob[] {
-    return [...this.#jobs.values()].filter((job) => job.platform === platform && !hasEnded(job))
+    return [...this.#jobs.values()].filter((job) => job.platform === platform && !isOver(job))
   }
 
-  start({ notes = [], ...given }: NewPublish): PublishJobView {
+  start({ notes = [], replaces = [], exportJobId, ...given }: NewPublish): PublishJobView {
     const job: PublishJob = {
       id: randomUUID(),
       ...given,
-      title: given.draft.title.trim(),
-      state: given.exportJobId ? "exporting" : "queued",
-      progress: 0,
       startedAt: this.#now(),
-      notes,
+      ...{ notes, replaces, unnamed: [] },
+      now: exportJobId ? { state: "exporting", exportJobId } : { state: "queued" },
     }
     this.#jobs.set(job.id, job)
     this.trim()
@@ -152,24 +135,20 @@ export class Publisher {
 
   cancel(id: string): boolean {
     const job = this.#jobs.get(id)
-    if (!job || hasEnded(job)) return false
-    if (job.cancelling) return true
-    Object.assign(job, { cancelling: true, status: "Cancelling…" })
-    this.#tell(job)
+    if (!job || isOver(job)) return false
+    if (job.now.state === "canceling") return true
+    this.#to(job, { state: "canceling", from: job.now as Underway })
     const running = this.#running.get(id)
     if (running) running.abort(CANCEL)
     else void this.#finishCancel(job)
     return true
   }
 
-  /** Takes ended jobs off the queue. What a failed one left on the platform goes with it. */
+  /** Takes ended jobs off the queue. On the channel all stays as it is: their notes have told what may be left there. */
   dismiss(ids: readonly string[]): string[] {
     const gone = ids.filter((id) => {
       const job = this.#jobs.get(id)
-      if (!job || !hasEnded(job) || job.isDismissed) return false
-      if (hasLeftovers(job)) void this.#clear(job)
-      else this.#jobs.delete(id)
-      return true
+      return job !== undefined && isOver(job) && this.#jobs.delete(id)
     })
     if (gone.length > 0) {
       this.#options.gone(gone)
@@ -179,45 +158,41 @@ export class Publisher {
   }
 
   /**
-   * A failed one goes on where it stopped; a canceled one, whose video is gone, begins anew. `change` is what the person
-   * has said otherwise since.
+   * A failed one goes on where it stopped; a canceled one, whose video is gone, begins anew. The draft and the film may be
+   * others by now.
    */
-  retry(id: string, change: Partial<PublishJob> = {}): PublishJobView {
+  retry(id: string, { draft, source }: { draft?: YouTubeDraft; source?: Source } = {}): PublishJobView {
     const job = this.#jobs.get(id)
     if (!job) throw new Failure("not-found", "That publish is no longer in the queue.")
-    if (job.state !== "failed" && job.state !== "canceled") {
+    const { state } = job.now
+    if (state !== "failed" && state !== "canceled") {
       throw invalidInput("Only a failed or cancelled publish can be retried.")
     }
-    if ((job.state === "canceled" && !job.isLeft) || job.isLost) startOver(job)
-    const { error, help, status, endedAt, ...rest } = { ...job, ...change }
-    // An export that never ended left no new file: an older cut may lie at its place.
-    const state = rest.exportJobId ? "exporting" : "queued"
-    replaceFields(job, { ...rest, state, progress: 0, notes: [] })
-    this.#tell(job)
+    const next = nextTry(job, draft ?? job.draft, source)
+    const { file = job.file, film = job.film } = source ?? {}
+    Object.assign(job, { draft: draft ?? job.draft, file, film, notes: [] })
+    this.#to(job, next)
     void this.#go(job)
     return viewOf(job)
   }
 
   /** What became of a video after its publish shows there, too: it was moved, went public, or gave way to another. */
   follow({ postId, status, publishAt, privacy }: PublishRecord): void {
-    for (const job of [...this.#jobs.values()].filter((job) => job.postId === postId)) {
+    for (const job of [...this.#jobs.values()].filter((job) => partsOf(job).video?.postId === postId)) {
+      const { now } = job
       // A failed one's second try would bring back what another video has taken the place of.
-      if (status === "deleted" && (job.state === "done" || job.state === "failed")) this.dismiss([job.id])
-      else if (job.state === "done") {
-        Object.assign(job, { keptPublishAt: publishAt ?? null, privacy })
-        this.#tell(job)
+      if (status === "deleted" && isOver(job)) this.dismiss([job.id])
+      else if (now.state === "done") {
+        this.#to(job, { ...now, video: { ...now.video, keptPublishAt: publishAt ?? null, privacy } })
       }
     }
   }
 
   trim(): void {
-    const ended = [...this.#jobs.values()].filter(hasEnded).sort((a, b) => b.startedAt - a.startedAt)
-    const isOver = (job: PublishJob, place: number) => place >= KEPT_JOBS || this.#isTooOld(job)
-    this.dismiss(ended.filter(isOver).map(({ id }) => id))
-  }
-
-  #isTooOld({ endedAt, startedAt }: PublishJob): boolean {
-    return (endedAt ?? startedAt) < this.#now() - KEPT_JOB_MS
+    const oldest = this.#now() - KEPT_JOB_MS
+    const ended = [...this.#jobs.values()].filter(isOver).sort((a, b) => b.startedAt - a.startedAt)
+    const isOld = ({ now }: PublishJob) => "endedAt" in now && now.endedAt < oldest
+    this.dismiss(ended.filter((job, place) => place >= KEPT_JOBS || isOld(job)).map(({ id }) => id))
   }
 
   /** Jobs halt where they are, and go on at the next start. */
@@ -231,62 +206,50 @@ export class Publisher {
     const { signal } = controller
     this.#running.set(job.id, controller)
     const context: RunContext = {
-      ...this.#contextOf(job),
       signal,
-      update: (patch) => {
-        Object.assign(job, patch)
-        this.#tell(job)
-      },
+      record: (record) => this.#options.record(job, record),
+      // What comes to be while somebody cancels has to go, too.
+      go: (now) => this.#to(job, job.now.state === "canceling" ? { state: "canceling", from: now } : now),
+      note: (text) => this.#note(job, text),
       kept: () => this.#flush(),
-      uploadTurn: () => this.#uploadTurn(job, signal),
+      uploadTurn: () => this.#uploadTurn(job, context),
     }
     const name = `${job.platform} publish of ${job.file}`
     try {
-      if (job.exportJobId && job.state === "exporting") {
-        const file = await untilAborted(this.#options.waitForExport(job.exportJobId), signal)
-        context.update({ file, exportJobId: undefined, state: "queued" })
+      if (job.now.state === "exporting") {
+        job.file = await untilAborted(this.#options.waitForExport(job.now.exportJobId), signal)
+        context.go({ state: "queued" })
       }
       const runner = this.#options.runners[job.platform]
       // Or the channel would have the video twice.
-      if (job.isLeft) {
-        await runner.cleanup(job, context)
-        startOver(job)
+      if (job.left) {
+        const note = await runner.cleanup(job, context, true)
+        delete job.left
+        if (note) context.note(note)
       }
-      await runner.run(job, context)
+      const video = await runner.run(job, context)
       // A cancel that came in its last moments counts too.
       signal.throwIfAborted()
-      context.update({ state: "done", progress: 1, status: undefined })
-      log("info", `[publish] ${name} done: ${job.postId ?? "no post id"}`)
+      this.#to(job, { state: "done", video, endedAt: this.#now() })
+      log("info", `[publish] ${name} done: ${video.postId}`)
     } catch (error) {
       if (signal.aborted) {
         if (signal.reason === CANCEL) await this.#finishCancel(job)
         return
       }
-      const { message, help } = error as Error & { help?: string }
+      const { message, help, lost } = error as Error & { help?: string; lost?: Lost }
       log("warn", `[publish] ${name} failed: ${message}`)
       const sentence = /[.!?)]$/.test(message) ? message : `${message}.`
-      context.update({ state: "failed", error: sentence, help, status: undefined })
+      const from = job.now as Underway
+      this.#to(job, { state: "failed", from, error: sentence, help, lost, endedAt: this.#now() })
     } finally {
       if (this.#running.get(job.id) === controller) this.#running.delete(job.id)
     }
   }
 
-  #contextOf(job: PublishJob): CleanupContext {
-    const others = () => [...this.#jobs.values()].filter((other) => other !== job)
-    return {
-      record: (record) => this.#options.record(job, record),
-      others: () => new Set(others().flatMap(({ postId, pending = [] }) => [...(postId ? [postId] : []), ...pending])),
-      hasUnknownTwin: () =>
-        others().some(({ title, session, pending }) => title === job.title && session && !pending?.length),
-    }
-  }
-
   /** One line for all: first come, first served. */
-  async #uploadTurn(job: PublishJob, signal: AbortSignal): Promise<() => void> {
-    if (this.#inLine > 0) {
-      Object.assign(job, { state: "queued", status: "Waiting for the upload before it to finish." })
-      this.#tell(job)
-    }
+  async #uploadTurn({ now }: PublishJob, { signal, go }: RunContext): Promise<() => void> {
+    if (this.#inLine > 0) go({ ...(now as Underway), status: "Waiting for the upload before it to finish." })
     this.#inLine++
     const before = this.#turns
     let next = () => {}
@@ -307,39 +270,20 @@ export class Publisher {
     }
   }
 
-  async #finishCancel(job: PublishJob): Promise<void> {
-    Object.assign(job, { cancelling: true, status: "Cancelling…" })
-    this.#tell(job)
-    const note = await this.#options.runners[job.platform].cleanup(job, this.#contextOf(job)).then(
+  async #finishCancel(job: PublishJob, isLate = false): Promise<void> {
+    const { session, video } = partsOf(job)
+    job.left ??= video ? { video } : session && { session }
+    const context = { record: (record: PublishRecord) => this.#options.record(job, record) }
+    const note = await this.#options.runners[job.platform].cleanup(job, context, isLate).then(
       (note) => {
-        delete job.session
-        delete job.isLeft
+        delete job.left
         return note
       },
-      (error) => {
-        job.isLeft = true
-        return `Pelmor could not remove what was uploaded: ${reasonOf(error)}. Delete it in the platform's own app.`
-      },
+      (error) => `Pelmor could not remove what was uploaded: ${reasonOf(error)}. Delete it in the platform's own app.`,
     )
-    const { status, cancelling, ...rest } = job
-    replaceFields(job, { ...rest, state: "canceled", notes: note ? [note] : [] })
+    job.notes = note ? [note] : []
     log("info", `[publish] ${job.platform} publish of ${job.file} cancelled${note ? `: ${note}` : ""}`)
-    this.#tell(job)
-  }
-
-  async #clear(job: PublishJob): Promise<void> {
-    job.isDismissed = true
-    try {
-      await this.#options.runners[job.platform].cleanup(job, this.#contextOf(job))
-      this.#jobs.delete(job.id)
-    } catch (error) {
-      log(
-        "warn",
-        `[publish] what "${job.title}" left on ${job.platform} stays until the next start: ${reasonOf(error)}`,
-      )
-      if (this.#isTooOld(job)) this.#jobs.delete(job.id)
-    }
-    this.#save()
+    this.#to(job, { state: "canceled", endedAt: this.#now() })
   }
 
   async #load(): Promise<void> {
@@ -348,41 +292,43 @@ export class Publisher {
       if (!this.#jobs.has(job.id)) this.#jobs.set(job.id, job)
     }
     for (const job of this.#jobs.values()) {
-      if (job.isDismissed) void this.#clear(job)
-      if (hasEnded(job) || this.#running.has(job.id)) continue
-      if (job.cancelling) {
-        void this.#finishCancel(job)
+      if (isOver(job) || this.#running.has(job.id)) continue
+      if (job.now.state === "canceling") {
+        void this.#finishCancel(job, true)
         continue
       }
-      job.status = RESUMED
-      log("info", `[publish] ${job.platform} publish of ${job.file} carries on after a restart (${job.state})`)
-      this.#tell(job)
+      log("info", `[publish] ${job.platform} publish of ${job.file} carries on after a restart (${job.now.state})`)
+      this.#to(job, { ...(job.now as Underway), status: RESUMED })
       void this.#go(job)
     }
     this.trim()
   }
 
   #revive(element: unknown): PublishJob | undefined {
-    if (!isRecord(element) || typeof element.id !== "string" || typeof element.file !== "string") return undefined
-    if (!Object.hasOwn(this.#options.runners, String(element.platform))) return undefined
-    const { session, sealed, ...rest } = element
-    const job = { ...rest, notes: Array.isArray(rest.notes) ? rest.notes : [] } as unknown as PublishJob
-    const opened = typeof session === "string" && session ? this.#open(session, sealed === true) : undefined
-    return opened ? { ...job, session: opened } : job
+    if (!isRecord(element) || !Object.hasOwn(this.#options.runners, String(element.platform))) return undefined
+    return revivedJob(element, (address, isSealed) => {
+      try {
+        return isSealed ? this.#options.cipher.decrypt(Buffer.from(address, "base64")) : address
+      } catch {
+        return undefined
+      }
+    })
   }
 
-  #open(session: string, isSealed: boolean): string | undefined {
-    try {
-      return isSealed ? this.#options.cipher.decrypt(Buffer.from(session, "base64")) : session
-    } catch {
-      return undefined
-    }
+  #to(job: PublishJob, now: JobState): void {
+    job.now = now
+    this.#tell(job)
+  }
+
+  /** After a restart some things are found out again. */
+  #note(job: PublishJob, text: string): void {
+    if (job.notes.includes(text)) return
+    job.notes = [...job.notes, text]
+    this.#tell(job)
   }
 
   /** Says how a job stands, and keeps that. */
   #tell(job: PublishJob): void {
-    if (hasEnded(job)) job.endedAt ??= this.#now()
-    else delete job.endedAt
     this.#options.changed(viewOf(job))
     this.#save()
   }
@@ -396,7 +342,10 @@ export class Publisher {
     this.#saveTimer = undefined
     const write = async () => {
       await this.#loaded.catch(() => {})
-      const stored = [...this.#jobs.values()].map((job) => this.#stored(job))
+      const { cipher } = this.#options
+      const seal = (address: string) =>
+        cipher.available() ? Buffer.from(cipher.encrypt(address)).toString("base64") : undefined
+      const stored = [...this.#jobs.values()].map((job) => storedJob(job, seal))
       await writeAppState(this.#options.file, JSON.stringify(stored)).catch((error) => {
         log("warn", `[publish] could not keep the publish queue: ${error.message}`)
       })
@@ -404,34 +353,6 @@ export class Publisher {
     this.#written = this.#written.then(write)
     return this.#written
   }
-
-  #stored({ session, ...job }: PublishJob): object {
-    const { cipher } = this.#options
-    if (!session || !cipher.available()) return job
-    return { ...job, session: Buffer.from(cipher.encrypt(session)).toString("base64"), sealed: true }
-  }
-}
-
-function viewOf(job: PublishJob): PublishJobView {
-  const { dir, film, isDismissed, isLeft, isLost, isRevised, earlierTitles, ...rest } = job
-  const { session, stamp, steps, pending, openings, ...view } = rest
-  return view
-}
-
-/** Whether there may be something on the platform that nobody wants: a video that never got its whole file. */
-const hasLeftovers = ({ isLeft, state, postId, session, pending, openings }: PublishJob): boolean =>
-  isLeft === true || (state === "failed" && !postId && Boolean(session || pending?.length || openings?.length))
-
-/** Its video is gone, so the job begins anew. */
-function startOver(job: PublishJob): void {
-  const { postId, url, session, privacy, pending, openings, keptPublishAt, isLeft, isLost, isRevised, ...rest } = job
-  replaceFields(job, { ...rest, steps: [], sent: 0 })
-}
-
-/** A field that is left out goes. */
-function replaceFields(job: PublishJob, next: PublishJob): void {
-  for (const key of Object.keys(job)) if (!(key in next)) delete job[key as keyof PublishJob]
-  Object.assign(job, next)
 }
 
 /** Ends with the signal's reason, which tells a cancel from the app's end. */

@@ -12,8 +12,9 @@ import {
 import { log } from "../log/log"
 import { type DateUses, followVideo, videoPlan } from "./dates"
 import { recordsOf } from "./records"
-import type { YouTubeApi } from "./youtube/api"
+import type { VideoState, YouTubeApi } from "./youtube/api"
 import { bare, YouTubeError } from "./youtube/errors"
+import { isWaiting } from "./youtube/own-video"
 
 // What becomes of a video that waits for its time. Nobody polls: the platform is asked when the app starts, when the
 // project is opened and before another video takes its place. What it answers counts, and never this computer's clock.
@@ -98,9 +99,9 @@ async function follow(
     await uses.record(projectId, { ...record, privacy: "public" })
     await followVideo(uses, projectId, sceneId, { isOutSince: known })
     log("info", `[publish] the scheduled video ${postId} of ${projectId} is public`)
-  } else if (video.privacy === "private" && video.publishAt) {
+  } else if (isWaiting(video)) {
     // One whose time has passed here goes public in a moment, or this computer's clock is ahead.
-    const publishAt = localIso(Date.parse(video.publishAt))
+    const publishAt = localIso(Date.parse(video.publishAt!))
     if (Date.parse(publishAt) === Date.parse(known)) return false
     await uses.record(projectId, { ...record, publishAt })
     await followVideo(uses, projectId, sceneId, { waits: publishAt })
@@ -133,19 +134,13 @@ export async function reschedule(uses: ScheduleUses, projectId: string, postId: 
   const { api, account } = await channel()
   if (record.account.id !== account) throw otherChannel(record.account.name)
   const video = await api.video(postId)
-  if (!video) {
-    await uses.record(projectId, { ...record, status: "deleted", note: GONE })
-    throw new Failure(
-      "not-found",
-      "YouTube no longer has this video: it was deleted in YouTube Studio. Publish the project again.",
-    )
-  }
-  if (video.privacy === "public") {
-    await uses.record(projectId, { ...record, privacy: "public" })
-    throw new Failure("conflict", "The video is already public on YouTube, so its time can no longer move.")
+  if (!video || !isWaiting(video)) {
+    // The project hears at once what became of it.
+    await refresh(uses, projectId, ({ id }) => id === record.id)
+    throw whyItStays(video)
   }
   const publishAt = localIso(at)
-  await api.reschedule(postId, publishAt).catch((error) => {
+  await api.change(postId, {}, { publishAt: new Date(at).toISOString() }).catch((error) => {
     if (error instanceof YouTubeError) throw error
     throw new Failure("failed", `YouTube did not move the time: ${bare(error)}. Try again.`)
   })
@@ -154,6 +149,18 @@ export async function reschedule(uses: ScheduleUses, projectId: string, postId: 
   await followVideo(uses, projectId, sceneId, { waits: publishAt, said: publishAt })
   log("info", `[publish] youtube video ${postId} rescheduled to ${publishAt}`)
   return moved
+}
+
+function whyItStays(video: VideoState | undefined): Failure {
+  if (!video) {
+    const gone = "YouTube no longer has this video: it was deleted in YouTube Studio. Publish the project again."
+    return new Failure("not-found", gone)
+  }
+  if (video.privacy === "public") {
+    return new Failure("conflict", "The video is already public on YouTube, so its time can no longer move.")
+  }
+  const now = `The video is no longer scheduled on YouTube and stays ${video.privacy ?? "private"}`
+  return new Failure("conflict", `${now}, so its time did not move. Change it in YouTube Studio, or publish again.`)
 }
 
 /** A video belongs to the channel that it went to. */

@@ -114,8 +114,6 @@ test("a credit that a licence asks for is named to whoever writes the descriptio
 
 test("a second try goes out as the form says by then, with the cut of then", async () => {
   service.state.weather = (request) => (request.startsWith("PUT /session/") ? { status: 400 } : undefined)
-  // The channel lists the first try's empty video only after that has failed.
-  service.state.listsAfterMs = 1000
   const { id } = await start({ title: "For all", visibility: "public" })
   expect((await ended(id)).state).toBe("failed")
   service.state.weather = () => undefined
@@ -129,7 +127,9 @@ test("a second try goes out as the form says by then, with the cut of then", asy
   const job = await ended(id)
   expect(job).toMatchObject({ state: "done", privacy: "private", title: "For me" })
   expect(job.file).toBe(await publish["publish:current-film"](project, "main"))
-  expect([sent("For me").status.privacyStatus, sent("For all")]).toEqual(["private", undefined])
+  expect(sent("For me").status.privacyStatus).toBe("private")
+  // Its first upload had begun with the other details.
+  expect(job.notes).toEqual([expect.stringContaining('"For all" as an empty video')])
   expect(sent("For me").description).toBe("Rain by Ada")
   expect(sent("For me").bytes.equals(await readFile(job.file))).toBe(true)
 })

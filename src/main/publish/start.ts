@@ -1,14 +1,13 @@
 import { resolve } from "node:path"
-import { isDeepStrictEqual } from "node:util"
 import { Failure, invalidInput } from "../../shared/failure"
-import { readYouTubeDraft, type YouTubeDraft, youtubeVideoResource } from "../../shared/publish/draft"
+import { readYouTubeDraft, type YouTubeDraft } from "../../shared/publish/draft"
 import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
 import { effectiveDraft, heldVideo } from "../../shared/publish/schedule"
 import { type CutHost, exportOfCut } from "../export/current-export"
 import { videoPlan } from "./dates"
 import { notPublishable, youtubeDraftOf } from "./drafts"
+import { isOver, partsOf } from "./job"
 import type { Publishing } from "./publishing"
-import type { PublishJob } from "./queue"
 import { recordsOf } from "./records"
 
 // How a publish begins, the first time and each time after it failed: with the cut as it is now, and as the form says now.
@@ -68,22 +67,20 @@ export async function startPublish(host: PublishHost, given: PublishRequest): Pr
 export async function retryPublish(host: PublishHost, id: string): Promise<PublishJobView> {
   const { publishing, projects } = host
   const job = publishing.publisher.get(id)
-  const isOver = job?.state === "failed" || job?.state === "canceled"
   // Without its project there is nothing that could have been said since.
-  if (!job || !isOver || !projects.ids().includes(job.projectId)) return publishing.publisher.retry(id)
-  const { projectId, sceneId } = job
+  if (!job || !isOver(job) || !projects.ids().includes(job.projectId)) return publishing.publisher.retry(id)
+  const { projectId, sceneId, file, left, now } = job
   const { dir } = projects.get(projectId)
   const said = sceneId === undefined ? null : await youtubeDraftOf(dir, sceneId)
   const draft = said ? await draftToSend(host, projectId, dir, sceneId, said) : job.draft
+  const lost = now.state === "failed" ? now.lost : undefined
   // A video that is up needs no file any more.
-  const isUp = job.postId !== undefined && job.state === "failed" && !job.isLeft && !job.isLost
-  const film = job.film ?? (job.exportJobId ? {} : undefined)
+  const isUp = now.state === "failed" && partsOf(job).video !== undefined && !left && !lost
+  const film = job.film ?? (partsOf(job).exportJobId ? {} : undefined)
+  if (!film || sceneId === undefined || isUp) return publishing.publisher.retry(id, { draft })
   // A file that YouTube can't play isn't sent a second time.
-  const isSpoilt = job.isLost === "unplayable"
-  const wanted = film && { ...film, path: job.file }
-  const source =
-    wanted && sceneId !== undefined && !isUp ? await fileOfFilm(host, projectId, sceneId, wanted, isSpoilt) : {}
-  return publishing.publisher.retry(id, { ...revised(job, draft), ...source })
+  const source = await fileOfFilm(host, projectId, sceneId, { ...film, path: file }, lost === "unplayable")
+  return publishing.publisher.retry(id, { draft, source })
 }
 
 async function fileOfFilm(
@@ -112,25 +109,6 @@ async function draftToSend(
   const { plan, publishTime } = await videoPlan(publishing.dates, projectId, sceneId)
   const draft = effectiveDraft(given, plan, publishTime)
   return draft.thumbnail ? { ...draft, thumbnail: resolve(dir, draft.thumbnail) } : draft
-}
-
-/** What other details change of a job that goes on. */
-function revised(job: PublishJob, draft: YouTubeDraft): Partial<PublishJob> {
-  const before = job.draft
-  const isDone = (step: string) => {
-    if (step === "thumbnail") return draft.thumbnail === before.thumbnail
-    return step !== "playlist" || draft.playlistId === before.playlistId
-  }
-  const next = { draft, title: draft.title.trim() }
-  if (job.state === "canceled" || job.isLost) return next
-  const steps = job.steps?.filter(isDone)
-  if (isDeepStrictEqual(youtubeVideoResource(draft), youtubeVideoResource(before))) return { ...next, steps }
-  // A session has made its video with the details that it was opened with: who wanted it public then may not now.
-  if (job.postId === undefined) {
-    const earlierTitles = [...new Set([...(job.earlierTitles ?? []), job.title])]
-    return { ...next, earlierTitles, session: undefined, sent: 0 }
-  }
-  return { ...next, isRevised: true, steps: steps?.filter((step) => step !== "details") }
 }
 
 function keptNote(video: PublishRecord): string {

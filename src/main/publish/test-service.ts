@@ -13,6 +13,8 @@ export interface Video {
   channel: string
   title: string
   description: string
+  tags?: string[]
+  categoryId?: string
   bytes: Buffer
   size: number
   status: Record<string, unknown>
@@ -51,8 +53,6 @@ export async function startTestService() {
     speed: Number.POSITIVE_INFINITY,
     /** Whether the sign-in waits for a click. */
     asks: true,
-    /** A new video is listed after so long. */
-    listsAfterMs: 0,
     /** What befalls a request, beside the troubles that wait for the next pieces. */
     weather: (_request: string, _range?: string): Trouble | undefined => undefined,
   }
@@ -136,7 +136,7 @@ export async function startTestService() {
         const applied = { ...status, ...(state.privacy && { privacyStatus: state.privacy }) }
         if (state.dropsTime) delete applied.publishAt
         videos.set(id, {
-          ...{ id, channel, title: snippet.title, description: snippet.description },
+          ...{ id, channel, ...snippet },
           ...{ bytes: Buffer.alloc(0), playlists: [] },
           ...{ size: Number(request.headers["x-upload-content-length"]), status: applied },
           publishedAt: new Date().toISOString(),
@@ -159,28 +159,22 @@ export async function startTestService() {
       }
       case "GET /youtube/v3/playlistItems": {
         const playlist = url.searchParams.get("playlistId") ?? ""
-        if (!playlist.startsWith("UU")) {
-          if (playlist !== "PL1") return fail(404, "playlistNotFound")
-          const isIn = mine(url.searchParams.get("videoId"))?.playlists.includes(playlist)
-          return json(200, { items: isIn ? [{ id: "item" }] : [] })
-        }
-        const isListed = ({ publishedAt }: Video) => Date.now() - Date.parse(publishedAt) >= state.listsAfterMs
-        const own = [...videos.values()].filter((video) => video.channel === channel && isListed(video)).reverse()
-        const items = own.map(({ id, title, publishedAt }) => ({
-          snippet: { title, publishedAt, resourceId: { videoId: id } },
-        }))
-        return json(200, { items })
+        if (playlist !== "PL1") return fail(404, "playlistNotFound")
+        const isIn = mine(url.searchParams.get("videoId"))?.playlists.includes(playlist)
+        return json(200, { items: isIn ? [{ id: "item" }] : [] })
       }
       case "GET /youtube/v3/videos": {
         const found = (url.searchParams.get("id") ?? "").split(",").flatMap((id) => mine(id) ?? [])
         return json(200, { items: found.map(resourceOf) })
       }
       case "PUT /youtube/v3/videos": {
+        // An update replaces the whole of each part that it names.
         const { id, status, snippet } = given()
         const video = mine(id)
         if (!video) return fail(404, "videoNotFound")
-        video.status = status
-        if (snippet) Object.assign(video, { title: snippet.title, description: snippet.description })
+        if (status?.publishAt && status.privacyStatus !== "private") return fail(400, "invalidPublishAt")
+        if (status) video.status = status
+        if (snippet) Object.assign(video, { description: "", tags: [], categoryId: undefined, ...snippet })
         return json(200, resourceOf(video))
       }
       case "DELETE /youtube/v3/videos":
@@ -223,11 +217,11 @@ export async function startTestService() {
   })
   const isWhole = ({ bytes, size }: Video) => bytes.length === size
   const resourceOf = (video: Video) => {
-    const { id, title, status } = video
+    const { id, title, description, tags, categoryId, status } = video
     const done = isWhole(video) && state.processes && Date.now() - video.wholeAt! >= state.processesForMs
     return {
       id,
-      snippet: { title },
+      snippet: { title, description, tags, categoryId },
       status: { ...status, uploadStatus: done ? "processed" : "uploaded" },
       // A video that is still being looked at reads like an empty one.
       contentDetails: { duration: done ? "PT2S" : "P0D" },

@@ -60,6 +60,16 @@ export interface YouTubeOptions {
 // biome-ignore lint/suspicious/noExplicitAny: the service's answers, read by their documented names
 type Json = any
 type Options = RequestInit & { timeoutMs?: number }
+type Resource = ReturnType<typeof youtubeVideoResource>
+
+/** What an update of each part takes. */
+const WRITABLE = {
+  snippet: ["title", "description", "tags", "categoryId", "defaultLanguage", "defaultAudioLanguage"],
+  status: [
+    ...["privacyStatus", "publishAt", "embeddable", "license", "publicStatsViewable"],
+    ...["selfDeclaredMadeForKids", "containsSyntheticMedia"],
+  ],
+}
 
 /** All that the app asks of the service for one connected channel. */
 export class YouTubeApi {
@@ -184,51 +194,22 @@ export class YouTubeApi {
     }
   }
 
-  /** Moves the time at which a video goes public. The update replaces every field, so the others go back as they are. */
-  async reschedule(id: string, publishAt: string): Promise<void> {
-    const { items } = await this.#get("videos", { part: "status", id })
-    const now = items?.[0]?.status
+  /**
+   * Gives a video that is there other details. An update replaces all of a part, so the other fields go back as they are:
+   * a time to go public is refused by the service where the video isn't private any more.
+   */
+  async change(id: string, snippet: Partial<Resource["snippet"]>, status: Partial<Resource["status"]>): Promise<void> {
+    const parts = Object.entries({ snippet, status }).filter(([, fields]) => Object.keys(fields).length > 0)
+    if (parts.length === 0) return
+    const part = parts.map(([name]) => name).join()
+    const { items } = await this.#get("videos", { part, id })
+    const now = items?.[0]
     if (!now) throw new YouTubeError("YouTube no longer has this video.", { status: 404, reason: "videoNotFound" })
-    const kept = ["embeddable", "license", "publicStatsViewable", "selfDeclaredMadeForKids", "containsSyntheticMedia"]
-    const status = {
-      ...Object.fromEntries(kept.filter((name) => now[name] !== undefined).map((name) => [name, now[name]])),
-      privacyStatus: "private",
-      publishAt: new Date(publishAt).toISOString(),
-    }
-    await this.#send("PUT", "videos", { part: "status" }, { id, status })
-  }
-
-  /** Gives a video that is there other details than it was uploaded with. */
-  async revise(id: string, resource: ReturnType<typeof youtubeVideoResource>): Promise<void> {
-    await this.#send("PUT", "videos", { part: "snippet,status" }, { id, ...resource })
-  }
-
-  /** Videos of these titles that sessions made since a time, and that still have no file. */
-  async pendingUploads(channelId: string, titles: readonly string[], since: number): Promise<string[]> {
-    const uploads = `UU${channelId.replace(/^UC/, "")}`
-    const asked = { part: "snippet", maxResults: "15", playlistId: uploads }
-    const { items = [] } = await this.#get("playlistItems", asked)
-    const ids = items
-      .filter(
-        ({ snippet }: Json) => titles.includes(snippet?.title) && Date.parse(snippet.publishedAt) >= since - 60_000,
-      )
-      .map(({ snippet }: Json) => snippet.resourceId?.videoId)
-    return this.emptyUploads(ids.filter(Boolean))
-  }
-
-  async emptyUploads(ids: readonly string[]): Promise<string[]> {
-    if (ids.length === 0) return []
-    const asked = { part: "contentDetails,processingDetails", id: ids.join(",") }
-    const { items = [] } = await this.#get("videos", asked)
-    const empty = new Set(
-      items
-        .filter(
-          ({ contentDetails, processingDetails }: Json) =>
-            contentDetails?.duration === "P0D" && processingDetails?.processingStatus !== "succeeded",
-        )
-        .map(({ id }: Json) => id),
-    )
-    return ids.filter((id) => empty.has(id))
+    const next = parts.map(([name, fields]) => {
+      const kept = WRITABLE[name as keyof typeof WRITABLE].filter((field) => now[name]?.[field] !== undefined)
+      return [name, { ...Object.fromEntries(kept.map((field) => [field, now[name][field]])), ...fields }]
+    })
+    await this.#send("PUT", "videos", { part }, { id, ...Object.fromEntries(next) })
   }
 
   /** Whether nothing more can arrive there. */

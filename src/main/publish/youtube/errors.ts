@@ -22,7 +22,11 @@ export class YouTubeError extends Failure {
 
 /** No answer came. "fetch failed" tells nobody what to do. */
 export class Unreachable extends YouTubeError {
-  constructor(readonly why: string) {
+  constructor(
+    readonly why: string,
+    /** It never got there, so nothing came of it. */
+    readonly isUnsent = false,
+  ) {
     super(`YouTube could not be reached: ${why}. Check the connection, then try again.`, { help: "connection" })
   }
 }
@@ -45,10 +49,19 @@ export function outspoken(http: typeof fetch): typeof fetch {
       return await http(...request)
     } catch (error) {
       // Whoever aborts a request gave the reason for it, and that is no error.
-      throw error instanceof Error ? new Unreachable(reasonOf(error)) : error
+      throw error instanceof Error ? new Unreachable(reasonOf(error), isUnsent(error)) : error
     }
   }
 }
+
+function isUnsent({ cause }: Error): boolean {
+  const { code = "" } = Object(cause) as { code?: string }
+  return ["ENOTFOUND", "EAI_AGAIN", "ECONNREFUSED", "ENETUNREACH", "EHOSTUNREACH"].includes(code)
+}
+
+/** Whether what was asked for certainly didn't happen: the service refused it, or never heard of it. */
+export const madeNothing = (error: unknown) =>
+  error instanceof YouTubeError && (error.status !== undefined || (error instanceof Unreachable && error.isUnsent))
 
 export const DISCONNECTED =
   "Pelmor's access to your YouTube channel has ended: it was removed in your Google account, or it expired. Connect YouTube again in Settings > Connected Accounts, then retry."

@@ -1,5 +1,5 @@
-import { open } from "node:fs/promises"
 import { timeLimit } from "../../hosts/time-limit"
+import type { ChosenFilm } from "./chosen-film"
 import { apiMessage, failure } from "./errors"
 import { Patience, UploadError, type Waits } from "./patience"
 
@@ -16,13 +16,10 @@ const MOST_STANDSTILLS = 8
 export interface ResumableOptions extends Waits {
   fetch: typeof fetch
   session: string
-  file: string
-  size: number
+  film: ChosenFilm
   type: string
   /** With `force` a new one, in place of one that the session refused. */
   token?: (force?: boolean) => Promise<string>
-  /** Whether the file on disk is still the one that the session was opened for. */
-  isSame?: () => Promise<boolean>
   chunkBytes?: number
   /** Hears how many bytes the session has. */
   onProgress?(sent: number): void
@@ -30,8 +27,8 @@ export interface ResumableOptions extends Waits {
 
 /** Gives what the session answers once it has the whole file. */
 export async function sendResumable(options: ResumableOptions): Promise<Record<string, unknown>> {
-  const { file, size, signal, chunkBytes = CHUNK_BYTES, isSame, onProgress = () => {} } = options
-  await using source = await open(file, "r")
+  const { film, signal, chunkBytes = CHUNK_BYTES, onProgress = () => {} } = options
+  const { size } = film
   const patience = new Patience(options)
   let offset: number | undefined
   let [most, standstills] = [-1, 0]
@@ -39,12 +36,10 @@ export async function sendResumable(options: ResumableOptions): Promise<Record<s
     signal?.throwIfAborted()
     try {
       const chunk = offset === undefined ? undefined : await readChunk(offset)
-      // Whoever replaced it meanwhile would have half of each film on the channel, and be told that all is well.
+      // Whoever wrote into it meanwhile would have half of each film on the channel, and be told that all is well.
       const isLast = chunk !== undefined && offset! + chunk.length === size
-      if ((isLast || offset === undefined) && isSame && !(await isSame())) {
-        throw new UploadError("The file changed while it was uploading. Retry to upload it as it is now.", "changed")
-      }
-      const answer = await put(options, offset ?? 0, chunk)
+      if (isLast || offset === undefined) await film.requireSame()
+      const answer = await put({ ...options, size }, offset ?? 0, chunk)
       if ("body" in answer) {
         onProgress(size)
         return answer.body
@@ -68,20 +63,20 @@ export async function sendResumable(options: ResumableOptions): Promise<Record<s
 
   async function readChunk(from: number): Promise<Uint8Array<ArrayBuffer>> {
     const chunk = new Uint8Array(Math.min(chunkBytes, size - from))
-    const { bytesRead } = await source.read(chunk, 0, chunk.length, from)
+    const { bytesRead } = await film.file.read(chunk, 0, chunk.length, from)
     if (bytesRead === chunk.length) return chunk
-    const kind = isSame ? "changed" : "refused"
-    throw new UploadError("The file got shorter while it was uploading. Export it again.", kind)
+    await film.requireSame()
+    throw new UploadError("The file got shorter while it was uploading. Export it again.", "changed")
   }
 }
 
-/** The video of a session that has its whole file. */
-export async function videoOfSession(
-  options: Pick<ResumableOptions, "fetch" | "session" | "size" | "token">,
-): Promise<string | undefined> {
+type Session = Pick<ResumableOptions, "fetch" | "session" | "token" | "signal"> & { size: number }
+
+/** What a session answers that has its whole file. */
+export async function videoOfSession(session: Session): Promise<Record<string, unknown> | undefined> {
   try {
-    const answer = await put({ ...options, type: "" }, 0)
-    return "body" in answer && typeof answer.body.id === "string" ? answer.body.id : undefined
+    const answer = await put({ ...session, type: "" }, 0)
+    return "body" in answer ? answer.body : undefined
   } catch (error) {
     if (error instanceof UploadError) return undefined
     throw error
@@ -92,7 +87,7 @@ type Answer = { next: number } | { body: Record<string, unknown> }
 
 /** Sends a piece; without one it asks how much is there. */
 async function put(
-  options: Omit<ResumableOptions, "file">,
+  options: Session & { type: string },
   start: number,
   chunk?: Uint8Array<ArrayBuffer>,
 ): Promise<Answer> {
@@ -113,7 +108,7 @@ async function put(
 }
 
 async function request(
-  { fetch, session, size, type, signal }: Omit<ResumableOptions, "file">,
+  { fetch, session, size, type, signal }: Session & { type: string },
   start: number,
   chunk: Uint8Array<ArrayBuffer> | undefined,
   token: string | undefined,

@@ -7,12 +7,13 @@ import {
   errors,
   type Problem,
 } from "../../../shared/publish/checks"
-import { log } from "../../log/log"
-import type { PublishJob, RunContext, Runner } from "../queue"
-import { removeEmptyVideos } from "./empty-videos"
+import { type OwnVideo, type PublishJob, partsOf } from "../job"
+import type { RunContext, Runner } from "../queue"
+import { ChosenFilm } from "./chosen-film"
 import { YouTubeError } from "./errors"
-import { insist, type RetryPolicy, UploadError } from "./patience"
-import { endUpload, upload } from "./upload"
+import { isTakenOver, removeVideo, standingOf } from "./own-video"
+import { insist, type RetryPolicy } from "./patience"
+import { endUpload, unnamedNote, upload } from "./upload"
 import { UploadedVideo } from "./uploaded-video"
 import { usesOf, type YouTubeRunnerOptions } from "./uses"
 import { recordOf } from "./video-record"
@@ -20,8 +21,6 @@ import { recordOf } from "./video-record"
 // Takes a video to the channel: checked, uploaded, with its thumbnail and playlist, followed until it plays, noted in the
 // project. Each step is kept on the job, so that a restart goes on with the next.
 
-/** So often a file may be replaced while it is being sent. */
-const MOST_CHANGES = 5
 /** Who cancels doesn't wait long for a connection. */
 const BRIEFLY: RetryPolicy = { tries: 4, baseMs: 1000, maxMs: 4000 }
 
@@ -30,69 +29,86 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
 
   return {
     async run(job, context) {
-      if (!job.postId) await sendInTurn(job, context)
-      await new UploadedVideo(job, context, await uses.api(job.account), uses).finish()
+      try {
+        const video = partsOf(job).video ?? (await sendInTurn(job, context))
+        return await new UploadedVideo(job, video, context, await uses.api(job.account), uses).finish()
+      } catch (error) {
+        const unnamed = partsOf(job).video ? undefined : unnamedNote(job.unnamed, true)
+        if (unnamed && !context.signal.aborted) context.note(unnamed)
+        throw error
+      }
     },
 
-    async cleanup(job, context) {
-      if (!job.postId && !job.session && !job.pending?.length && !job.openings?.length) return undefined
+    async cleanup(job, context, isLate) {
+      const { left } = job
+      const note = () => unnamedNote(job.unnamed)
+      if (!left) return note()
       const api = await uses.api(job.account)
       const waits = { retry: uses.retry ?? BRIEFLY }
-      await insist(waits, () => endUpload(job, api, uses))
-      const count = await removeEmptyVideos(job, context, api, uses, waits)
-      if (!job.postId) {
-        log("info", `[publish] youtube upload of ${job.file} cancelled; ${count} empty video(s) deleted`)
-        return "Nothing was left on YouTube."
-      }
-      await insist(waits, () => api.deleteVideo(job.postId!))
-      await context.record(
-        recordOf(job, "deleted", uses.now(), "Cancelled in Pelmor; the video was deleted from YouTube."),
+      const own = "video" in left ? left.video : await insist(waits, () => endUpload(job, left.session, api, uses))
+      if (!own) return note()
+      // Until it is gone, the next try knows of it.
+      job.left = { video: own }
+      const stays = await insist(waits, () =>
+        removeVideo(api, own.postId, (video) => {
+          const isSeen = video.privacy !== "private"
+          return !isTakenOver(video, standingOf(own)) && !(isLate && isSeen)
+        }),
       )
+      if (stays) {
+        const kept = `It is ${stays.privacy === "private" ? "scheduled" : stays.privacy} on YouTube by now, so Pelmor left it there: ${own.url}. Delete it in YouTube Studio if you don't want it.`
+        await context.record(recordOf(job, { ...own, privacy: stays.privacy }, "processed", uses.now(), kept))
+        await uses.settle(job)
+        return kept
+      }
+      const gone = "Cancelled in Pelmor; the video was deleted from YouTube."
+      await context.record(recordOf(job, own, "deleted", uses.now(), gone))
       await uses.settle(job)
       return "The video was deleted from YouTube."
     },
   }
 
-  async function sendInTurn(job: PublishJob, context: RunContext): Promise<void> {
-    // What is wrong already needn't wait in line.
-    await check(job, context)
-    const api = await uses.api(job.account)
-    const release = await context.uploadTurn()
+  async function sendInTurn(job: PublishJob, context: RunContext): Promise<OwnVideo> {
+    const { chosen, session } = partsOf(job)
+    const film = await ChosenFilm.hold(job.file, chosen)
     try {
-      for (let again = 1; ; again++) {
-        // The line may have been long: the time to go public went by, or the file is another one.
-        await check(job, context)
-        try {
-          return await upload(job, context, api, uses)
-        } catch (error) {
-          const isChanged = error instanceof UploadError && error.kind === "changed"
-          if (!isChanged || again === MOST_CHANGES) throw error
-        }
+      context.go({ state: "queued", chosen: film.stamp, session })
+      // What is wrong already needn't wait in line.
+      const facts = await uses.probe(job.file).catch(() => undefined)
+      if (!facts) throw unreadable(job.file)
+      refuse(checkYouTubeFile(facts))
+      await checkDraft(job)
+      const api = await uses.api(job.account)
+      const release = await context.uploadTurn()
+      try {
+        // The line may have been long, and the time to go public went by.
+        await checkDraft(job)
+        return await upload(job, film, context, api, uses)
+      } finally {
+        release()
       }
     } finally {
-      release()
+      await film.release()
     }
   }
 
-  /** Once more before any byte moves: time has gone by, and the file is the real one now. */
-  async function check(job: PublishJob, context: RunContext): Promise<void> {
-    if (!job.session) await takeDate(job, context)
-    const { file, draft } = job
-    const facts = await uses.probe(file).catch(() => undefined)
-    if (!facts) {
-      throw new YouTubeError(`Pelmor cannot read ${file}. Check the file is still there, or export it again.`)
-    }
-    const { thumbnail } = draft
-    const image = thumbnail ? await thumbnailProblems(thumbnail) : []
-    const [problem] = errors([...checkYouTubeFile(facts), ...checkYouTubeDraft(draft, uses.now()), ...image])
-    if (problem) throw new YouTubeError(problem.message, { help: "file-refused" })
+  async function checkDraft(job: PublishJob): Promise<void> {
+    const { draft } = job
+    // The date may have been moved since the person pressed Publish.
+    const isDated = draft.visibility === "scheduled" && !partsOf(job).session
+    const said = isDated ? await uses.saidDate(job) : undefined
+    if (said) job.draft = { ...draft, publishAt: said }
+    const image = draft.thumbnail ? await thumbnailProblems(draft.thumbnail) : []
+    refuse([...checkYouTubeDraft(job.draft, uses.now()), ...image])
   }
+}
 
-  /** The date may have been moved since the person pressed Publish. */
-  async function takeDate(job: PublishJob, context: RunContext): Promise<void> {
-    const said = job.draft.visibility === "scheduled" ? await uses.saidDate(job) : undefined
-    if (said && said !== job.draft.publishAt) context.update({ draft: { ...job.draft, publishAt: said } })
-  }
+const unreadable = (file: string) =>
+  new YouTubeError(`Pelmor cannot read ${file}. Check the file is still there, or export it again.`)
+
+function refuse(problems: readonly Problem[]): void {
+  const [problem] = errors(problems)
+  if (problem) throw new YouTubeError(problem.message, { help: "file-refused" })
 }
 
 /** What is wrong with an image on disk. */

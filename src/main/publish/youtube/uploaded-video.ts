@@ -1,15 +1,16 @@
+import { isDeepStrictEqual } from "node:util"
 import { YOUTUBE } from "../../../shared/publish/checks"
-import { privacyNote, youtubeVideoResource } from "../../../shared/publish/draft"
+import { privacyNote, type YouTubeDraft, youtubeVideoResource } from "../../../shared/publish/draft"
 import { localIso, scheduleLabel } from "../../../shared/publish/schedule"
-import { log } from "../../log/log"
-import type { PublishJob, RunContext } from "../queue"
+import type { OwnVideo, PublishJob } from "../job"
+import type { RunContext } from "../queue"
 import type { VideoState, YouTubeApi } from "./api"
-import { removeEmptyVideos } from "./empty-videos"
 import { hasNoAccess, reasonOf, type YouTubeError } from "./errors"
+import { changeDetails } from "./own-video"
 import { insist, UploadError, type Waits } from "./patience"
 import { followProcessing } from "./processing"
 import { removeReplaced } from "./replaced"
-import { tellRetry } from "./upload"
+import { tellRetry, unnamedNote } from "./upload"
 import type { RunnerUses } from "./uses"
 import { recordOf } from "./video-record"
 
@@ -29,41 +30,54 @@ interface Outcome {
 /** A video that is on YouTube: all that goes with it is done here, until it plays and the project knows of it. */
 export class UploadedVideo {
   readonly #waits: Waits
+  #video: OwnVideo
   #isLastTry = false
+  /** Somebody chose in YouTube's own pages who sees it. */
+  #isTakenOver = false
 
   constructor(
     private readonly job: PublishJob,
+    video: OwnVideo,
     private readonly context: RunContext,
     private readonly api: YouTubeApi,
     private readonly uses: RunnerUses,
   ) {
-    this.#waits = { retry: uses.retry, signal: context.signal, onRetry: tellRetry(context) }
+    this.#waits = { retry: uses.retry, signal: context.signal, onRetry: tellRetry(job, context) }
+    this.#video = video
   }
 
-  async finish(): Promise<void> {
+  async finish(): Promise<OwnVideo> {
     const { job, context, api, uses } = this
-    await context.record(recordOf(job, "processing", uses.now()))
-    // Beside the rest: the channel may take a minute to list them.
-    const tidied = this.#tidy()
+    await context.record(recordOf(job, this.#video, "processing", uses.now()))
     await this.#dress()
-    const { video, isProcessed } = await followProcessing(job, context, api, uses)
+    const { video, isProcessed } = await followProcessing(job, this.#video, context, api, uses)
     // The connection may have been gone for a while.
     this.#isLastTry = true
     await this.#dress()
-    if (!isProcessed) this.#note("YouTube is still processing it. It plays at full quality once YouTube is done.")
-    await tidied
-    context.signal.throwIfAborted()
+    if (!isProcessed) context.note("YouTube is still processing it. It plays at full quality once YouTube is done.")
+    const unnamed = unnamedNote(job.unnamed)
+    if (unnamed) context.note(unnamed)
     const outcome = await this.#outcome(video)
     await this.#removeReplaced(outcome)
     context.signal.throwIfAborted()
     await this.#noteInProject(outcome, isProcessed)
+    return this.#video
   }
 
   /** The details, the thumbnail and the playlist. */
   async #dress(): Promise<void> {
-    const { draft, isRevised, postId = "" } = this.job
-    if (isRevised) {
-      const revise = () => this.api.revise(postId, youtubeVideoResource(draft))
+    const { draft } = this.job
+    const { postId, details } = this.#video
+    if (!isSameVideo(details, draft)) {
+      const revise = async () => {
+        const { visibility, publishAt } = details
+        this.#isTakenOver = await changeDetails(this.api, this.#video, draft)
+        if (!this.#isTakenOver) return this.#know({ details: draft, keptPublishAt: undefined })
+        this.#know({ details: { ...draft, visibility, publishAt } })
+        this.context.note(
+          "Who sees it was changed on YouTube meanwhile, so Pelmor left that as it is. Change it in YouTube Studio.",
+        )
+      }
       await this.#step("details", "Changing what YouTube shows with it.", revise, (error) => {
         return `YouTube did not take the new details: ${reasonOf(error)}. Change them in YouTube Studio.`
       })
@@ -81,40 +95,42 @@ export class UploadedVideo {
   }
 
   async #outcome(processed: VideoState | undefined): Promise<Outcome> {
-    const { draft, isRevised, postId = "" } = this.job
+    const { draft } = this.job
+    const { postId, steps } = this.#video
     const isScheduled = draft.visibility === "scheduled"
     // Its time may have come meanwhile: what YouTube says in the end decides.
-    const latest = isScheduled || isRevised ? await this.api.video(postId).catch(() => undefined) : undefined
+    const isNews = isScheduled || steps.includes("details")
+    const latest = isNews ? await this.api.video(postId).catch(() => undefined) : undefined
     const video = latest ?? processed
     const isOut = video?.privacy === "public"
     const kept = video?.privacy === "private" && video.publishAt ? localIso(Date.parse(video.publishAt)) : null
-    const lessPublic = isScheduled && isOut ? undefined : privacyNote(draft.visibility, video?.privacy)
-    if (lessPublic) this.#note(lessPublic)
+    const isAsked = (isScheduled && isOut) || this.#isTakenOver
+    const lessPublic = isAsked ? undefined : privacyNote(draft.visibility, video?.privacy)
+    if (lessPublic) this.context.note(lessPublic)
     const hasLostTime = isScheduled && video !== undefined && !isOut && !kept
     if (hasLostTime) {
-      this.#note(
+      this.context.note(
         "YouTube did not keep the time to go public, so the video stays private. Schedule it in YouTube Studio.",
       )
     }
-    if (isScheduled && video) this.context.update({ keptPublishAt: isOut ? draft.publishAt : kept })
+    if (isScheduled && video) this.#know({ keptPublishAt: isOut ? draft.publishAt : kept })
     return { video, isOut, kept, hasLostTime }
   }
 
   async #removeReplaced({ hasLostTime }: Outcome): Promise<void> {
     const { job, context } = this
-    // Jobs of earlier versions have one video there.
-    for (const old of [job.replaces ?? []].flat()) {
+    for (const old of job.replaces) {
       const name = `replace ${old.postId}`
-      if (job.steps?.includes(name)) continue
+      if (this.#video.steps.includes(name)) continue
       context.signal.throwIfAborted()
       if (hasLostTime) {
-        this.#note(
+        this.context.note(
           `The earlier video "${old.title}" was kept and still goes public at its time, since this cut lost its schedule. Delete one in YouTube Studio.`,
         )
-        context.update({ steps: [...(job.steps ?? []), name] })
+        this.#know({ steps: [...this.#video.steps, name] })
         continue
       }
-      const work = () => removeReplaced(job, old, context, this.api)
+      const work = () => removeReplaced(this.#video, old, context, this.api)
       await this.#step(name, "Deleting the video this one replaces.", work, (error) => {
         return `Pelmor could not delete the earlier video "${old.title}": ${reasonOf(error)}. Delete it in YouTube Studio.`
       })
@@ -126,13 +142,15 @@ export class UploadedVideo {
     const { draft } = job
     const isScheduled = draft.visibility === "scheduled"
     const fate = isScheduled && kept ? await this.#atSaidDate(kept) : undefined
-    if (fate) context.update({ keptPublishAt: fate.waits })
+    if (fate) this.#know({ keptPublishAt: fate.waits })
     if (uses.isListed?.(job.projectId) === false) {
-      this.#note(`Its project was taken off the list meanwhile. The video is on YouTube all the same: ${job.url}`)
+      this.context.note(
+        `Its project was taken off the list meanwhile. The video is on YouTube all the same: ${this.#video.url}`,
+      )
     }
-    context.update({ privacy: video?.privacy ?? job.privacy, progress: 1, status: undefined })
+    this.#know({ privacy: video?.privacy ?? this.#video.privacy })
     const status = isProcessed ? "processed" : "processing"
-    await context.record(recordOf(job, status, uses.now(), job.notes.join(" ") || undefined))
+    await context.record(recordOf(job, this.#video, status, uses.now(), job.notes.join(" ") || undefined))
     if (fate) await uses.followed(job, fate)
     else if (isOut) await uses.followed(job, { isOutSince: (isScheduled && draft.publishAt) || localIso(uses.now()) })
     else if (!isScheduled) await uses.followed(job, "undated")
@@ -145,29 +163,21 @@ export class UploadedVideo {
     if (Date.parse(said) === Date.parse(kept)) return { waits: kept, said }
     const [wanted, stays] = [said, kept].map((at) => scheduleLabel(Date.parse(at)))
     const stay = (why: string) => {
-      this.#note(`The date was moved to ${wanted} meanwhile, but the video still goes public on ${stays}: ${why}.`)
+      this.context.note(
+        `The date was moved to ${wanted} meanwhile, but the video still goes public on ${stays}: ${why}.`,
+      )
       return { waits: kept, said }
     }
     if (Date.parse(said) <= this.uses.now() + SOON_MS) return stay("that time has passed")
     try {
-      await insist(this.#waits, () => this.api.reschedule(this.job.postId!, said))
+      const publishAt = new Date(said).toISOString()
+      await insist(this.#waits, () => this.api.change(this.#video.postId, {}, { publishAt }))
     } catch (error) {
       this.context.signal.throwIfAborted()
       if (hasNoAccess(error)) throw error
       return stay(reasonOf(error))
     }
     return this.#atSaidDate(said)
-  }
-
-  async #tidy(): Promise<void> {
-    const { job, context } = this
-    try {
-      await removeEmptyVideos(job, context, this.api, this.uses, { ...this.#waits, onRetry: undefined })
-      context.update({ pending: undefined, openings: undefined })
-    } catch (error) {
-      if (context.signal.aborted) return
-      log("warn", `[publish] could not remove empty videos beside ${job.postId}: ${(error as Error).message}`)
-    }
   }
 
   /** Does a step once; what the service refuses becomes a note, and the video stays. */
@@ -177,11 +187,11 @@ export class UploadedVideo {
     work: () => Promise<unknown>,
     refused: (error: unknown) => string,
   ): Promise<void> {
-    const { job, context } = this
-    const { signal, update } = context
-    if (job.steps?.includes(name)) return
+    const { context } = this
+    const { signal } = context
+    if (this.#video.steps.includes(name)) return
     signal.throwIfAborted()
-    update({ state: "finishing", status })
+    context.go({ state: "finishing", video: this.#video, status })
     try {
       await insist(this.#waits, work)
     } catch (error) {
@@ -189,18 +199,20 @@ export class UploadedVideo {
       // Nobody refused anything.
       if (hasNoAccess(error)) throw error
       if (error instanceof UploadError && error.kind === "gave-up" && !this.#isLastTry) return
-      this.#note(refused(error))
+      this.context.note(refused(error))
     }
-    update({ steps: [...(job.steps ?? []), name] })
+    this.#know({ steps: [...this.#video.steps, name] })
     await context.kept()
   }
 
-  /** After a restart some things are found out again. */
-  #note(text: string): void {
-    const { notes } = this.job
-    if (!notes.includes(text)) this.context.update({ notes: [...notes, text] })
+  #know(news: Partial<OwnVideo>): void {
+    this.#video = { ...this.#video, ...news }
+    this.context.go({ state: "finishing", video: this.#video })
   }
 }
+
+const isSameVideo = (one: YouTubeDraft, other: YouTubeDraft) =>
+  isDeepStrictEqual(youtubeVideoResource(one), youtubeVideoResource(other))
 
 function thumbnailRefused(error: unknown): string {
   const { status, reason } = error as YouTubeError

@@ -1,7 +1,7 @@
 import type { MediaFacts } from "../../../shared/publish/checks"
 import { log } from "../../log/log"
 import type { Fate } from "../dates"
-import type { PublishJob } from "../queue"
+import type { PublishJob } from "../job"
 import type { YouTubeApi } from "./api"
 import type { RetryPolicy } from "./patience"
 
@@ -20,7 +20,6 @@ export interface YouTubeRunnerOptions {
   now?: () => number
   pollMs?: number
   pollForMs?: number
-  lookMs?: number
   retry?: RetryPolicy
   chunkBytes?: number
 }
@@ -29,7 +28,7 @@ export type RunnerUses = ReturnType<typeof usesOf>
 
 /** The same with all that was left out. */
 export function usesOf(options: YouTubeRunnerOptions) {
-  const { now = Date.now, pollMs = 5000, pollForMs = 1_800_000, lookMs = 3000 } = options
+  const { now = Date.now, pollMs = 5000, pollForMs = 1_800_000 } = options
   /** The video stands as it does, whatever becomes of the project's plan. */
   const inPlan = ({ projectId }: PublishJob, work: Promise<unknown> | undefined) =>
     Promise.resolve(work).catch((error: Error) =>
@@ -37,7 +36,7 @@ export function usesOf(options: YouTubeRunnerOptions) {
     )
   return {
     ...options,
-    ...{ now, pollMs, pollForMs, lookMs },
+    ...{ now, pollMs, pollForMs },
     saidDate: async (job: PublishJob) => options.saidDate?.(job).catch(() => undefined),
     followed: (job: PublishJob, fate: Fate) => inPlan(job, options.followed?.(job, fate)),
     settle: (job: PublishJob) => inPlan(job, options.settle?.(job.projectId)),

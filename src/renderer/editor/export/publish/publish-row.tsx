@@ -56,11 +56,7 @@ export function PublishRow(props: { job: PublishJobView; main: Main }) {
         <Show when={isRunning() && !props.job.cancelling}>
           <button
             type="button"
-            data-tip={
-              props.job.postId
-                ? "Stop, and delete the video from YouTube"
-                : "Stop the upload; nothing is left on YouTube"
-            }
+            data-tip={props.job.postId ? "Stop, and delete the video from YouTube" : "Stop the upload"}
             onClick={() => jobs.cancel(props.job.id)}
           >
             {props.job.postId ? "Cancel and Delete" : "Cancel"}

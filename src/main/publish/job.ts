@@ -1,0 +1,228 @@
+import { isDeepStrictEqual } from "node:util"
+import { isRecord } from "../../shared/is-record"
+import { fileStamp } from "../../shared/media/stamp"
+import { type Platform, type YouTubeDraft, youtubeVideoResource } from "../../shared/publish/draft"
+import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
+
+/**
+ * A film on its way to a channel. It is in one state at a time, and each names what it has: that carries it on after a
+ * restart, and windows see a part of it.
+ */
+export interface PublishJob {
+  readonly id: string
+  readonly platform: Platform
+  readonly projectId: string
+  readonly sceneId?: string
+  /** Its project's folder, for when the project isn't on the list any more. */
+  readonly dir?: string
+  readonly account: { id: string; name: string }
+  readonly startedAt: number
+  /** The waiting videos whose place it takes. */
+  readonly replaces: readonly PublishRecord[]
+  /** It began with an export: what it sends is the scene, and not a file that the person chose. */
+  film?: { allowOffline?: boolean }
+  file: string
+  draft: YouTubeDraft
+  notes: string[]
+  /**
+   * Titles of uploads that were asked for, as long as no answer names their video. The channel may list it all the same,
+   * empty: nobody can tell it from what a person uploads, so the app leaves it alone and says so.
+   */
+  unnamed: string[]
+  /** What a canceled try left there, which goes before the next one begins. */
+  left?: { session: Session } | { video: OwnVideo }
+  now: JobState
+}
+
+/** What a job has while it is under way. */
+export type Underway = (
+  | { state: "exporting"; exportJobId: string }
+  /** `chosen` tells the file that the person pressed Publish for. */
+  | { state: "queued" | "uploading"; chosen?: string; session?: Session }
+  | { state: "finishing" | "processing"; video: OwnVideo }
+) & { progress?: number; status?: string }
+
+export type JobState =
+  | Underway
+  | { state: "canceling"; from: Underway }
+  | { state: "done"; video: OwnVideo; endedAt: number }
+  | { state: "failed"; from: Underway; error: string; help?: string; lost?: Lost; endedAt: number }
+  | { state: "canceled"; endedAt: number }
+
+/** Its video is gone, or the platform can't play it: a second try makes another one. */
+export type Lost = "gone" | "unplayable"
+
+/** An upload that is open. Whoever has its address can write there. */
+export interface Session {
+  address: string
+  /** The file that it was opened for. */
+  stamp: string
+  size: number
+  sent: number
+}
+
+/** A video that the app made: its id came with the answer to its own upload, and from nowhere else. */
+export interface OwnVideo {
+  postId: string
+  url: string
+  size: number
+  /** What the app last told the platform of it. */
+  details: YouTubeDraft
+  privacy?: string
+  /** The time to go public that the platform kept; null when it dropped it, nothing until it was asked. */
+  keptPublishAt?: string | null
+  /** What is done of what follows the upload. */
+  steps: string[]
+}
+
+export const titleOf = ({ draft }: Pick<PublishJob, "draft">): string => draft.title.trim()
+
+export const isOver = ({ now }: PublishJob): boolean =>
+  now.state === "done" || now.state === "failed" || now.state === "canceled"
+
+/** What it has, whether it goes on or not. */
+export function partsOf({ now }: Pick<PublishJob, "now">): Parts {
+  if (now.state === "canceled") return {}
+  return "from" in now ? now.from : now
+}
+
+interface Parts {
+  exportJobId?: string
+  chosen?: string
+  session?: Session
+  video?: OwnVideo
+}
+
+/** What a second try has of a failed or canceled one. `source` is the film as it is by now. */
+export function nextTry(job: PublishJob, draft: YouTubeDraft, source?: { exportJobId?: string }): Underway {
+  const { now } = job
+  const { exportJobId, session, video } = now.state === "failed" && !now.lost && !job.left ? partsOf(job) : {}
+  if (video) {
+    const isDone = (step: string) => {
+      if (step === "thumbnail") return draft.thumbnail === job.draft.thumbnail
+      if (step === "playlist") return draft.playlistId === job.draft.playlistId
+      return step !== "details"
+    }
+    return { state: "finishing", video: { ...video, steps: video.steps.filter(isDone) } }
+  }
+  // An export that never ended left no new file: an older cut may lie at its place.
+  const awaited = source ? source.exportJobId : exportJobId
+  if (awaited) return { state: "exporting", exportJobId: awaited }
+  // A session makes its video with the details that it was opened with: who wanted it public then may not now.
+  const isAsOpened = isDeepStrictEqual(youtubeVideoResource(draft), youtubeVideoResource(job.draft))
+  return { state: "queued", ...(isAsOpened && { session }) }
+}
+
+/** A job as windows see it: no address to write to, and nothing that only carries it on. */
+export function viewOf(job: PublishJob): PublishJobView {
+  const { id, platform, projectId, sceneId, file, draft, account, startedAt, notes, replaces, now } = job
+  const at = "from" in now ? now.from : now
+  const { progress = 0, status } = at as Underway
+  const { session, video, exportJobId } = partsOf(job)
+  return {
+    ...{ id, platform, projectId, sceneId, file, exportJobId, title: titleOf(job), draft, account },
+    ...{ state: now.state === "canceling" ? at.state : now.state, progress: now.state === "done" ? 1 : progress },
+    ...(session && { sent: session.sent, size: session.size }),
+    ...(video && { sent: video.size, size: video.size, postId: video.postId, url: video.url, privacy: video.privacy }),
+    ...(video?.keptPublishAt !== undefined && { keptPublishAt: video.keptPublishAt }),
+    ...{ startedAt, endedAt: "endedAt" in now ? now.endedAt : undefined },
+    ...(now.state === "failed" ? { error: now.error, help: now.help } : { status }),
+    ...(now.state === "canceling" && { cancelling: true, status: "Cancelling…" }),
+    ...{ notes, replaces: [...replaces] },
+  }
+}
+
+// On disk a job is one flat record, as it always was: each earlier version's queue can be read.
+
+interface StoredJob extends Omit<PublishJobView, "replaces">, Pick<PublishJob, "dir" | "film"> {
+  /** The address of the upload that is open, which rests sealed. */
+  session?: string
+  sealed?: boolean
+  stamp?: string | { size: number; mtimeMs: number }
+  steps?: string[]
+  details?: YouTubeDraft
+  unnamed?: string[]
+  /** The first versions had one video there. */
+  replaces?: PublishRecord | PublishRecord[]
+  isLeft?: boolean
+  isLost?: Lost
+  /** Earlier versions looked on the channel for what such a job had left. */
+  isDismissed?: boolean
+  /** Earlier versions kept when each upload was asked for, to find its video by the title. */
+  openings?: number[]
+}
+
+/** `seal` hides an upload's address; nothing where this computer can't. */
+export function storedJob(job: PublishJob, seal: (address: string) => string | undefined): StoredJob {
+  const { dir, film, unnamed, left, now } = job
+  const { session, video, chosen }: Parts = left ?? partsOf(job)
+  const sealed = session && seal(session.address)
+  return {
+    ...viewOf(job),
+    ...{ dir, film, unnamed, stamp: session?.stamp ?? chosen },
+    ...(session && { size: session.size, sent: session.sent }),
+    ...(sealed && { session: sealed, sealed: true }),
+    ...video,
+    ...(left && { isLeft: true }),
+    ...(now.state === "failed" && { isLost: now.lost }),
+  }
+}
+
+/** Nothing for what is no job. `open` unseals an address. */
+export function revivedJob(
+  element: Record<string, unknown>,
+  open: (address: string, isSealed: boolean) => string | undefined,
+): PublishJob | undefined {
+  const { id, file, draft, account } = element
+  if (typeof id !== "string" || typeof file !== "string" || !isRecord(draft) || !isRecord(account)) return undefined
+  const stored = element as unknown as StoredJob
+  if (stored.isDismissed) return undefined
+  const parts = storedParts(stored, open)
+  const now = storedState(stored, stored.isLeft ? { exportJobId: parts.exportJobId } : parts)
+  if (!now) return undefined
+  const { platform, projectId, sceneId, dir, film, startedAt, notes, unnamed = [], openings = [] } = stored
+  const { session, video } = parts
+  const title = titleOf(stored)
+  return {
+    ...{ id, platform, projectId, sceneId, dir, film, file, startedAt, now },
+    ...{ draft: stored.draft, account: stored.account, replaces: [stored.replaces ?? []].flat() },
+    notes: Array.isArray(notes) ? notes : [],
+    unnamed: [...unnamed, ...openings.slice(video ? 1 : 0).map(() => title)],
+    ...(stored.isLeft && (video || session) && { left: video ? { video } : { session: session! } }),
+  }
+}
+
+function storedParts(stored: StoredJob, open: (address: string, isSealed: boolean) => string | undefined): Parts {
+  const { draft, size = 0, sent = 0, postId, url = "", privacy, keptPublishAt, details = draft, steps = [] } = stored
+  const stamp = typeof stored.stamp === "object" ? fileStamp(stored.stamp) : stored.stamp
+  const address = stored.session && open(stored.session, stored.sealed === true)
+  return {
+    exportJobId: stored.exportJobId,
+    chosen: stamp,
+    ...(address && stamp && { session: { address, stamp, size, sent } }),
+    ...(postId && { video: { postId, url, size, details, privacy, keptPublishAt, steps } }),
+  }
+}
+
+function storedState(stored: StoredJob, { exportJobId, chosen, session, video }: Parts): JobState | undefined {
+  const {
+    state,
+    progress,
+    status,
+    startedAt,
+    endedAt = startedAt,
+    error = "Failed.",
+    help,
+    isLost,
+    cancelling,
+  } = stored
+  if (state === "canceled") return { state, endedAt }
+  if (state === "done") return video && { state, video, endedAt }
+  const at = (): Underway => {
+    if (video) return { state: state === "processing" ? state : "finishing", video, progress, status }
+    if (exportJobId) return { state: "exporting", exportJobId }
+    return { state: state === "uploading" ? state : "queued", chosen, session, progress, status }
+  }
+  if (state === "failed") return { state, from: at(), error, help, lost: isLost, endedAt }
+  return cancelling ? { state: "canceling", from: at() } : at()
+}
