@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from "node:fs/promises"
+import { copyFile, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { PassThrough } from "node:stream"
@@ -45,6 +45,25 @@ test("a text is no picture, and a playlist doesn't lead on", async () => {
   for (const path of [text!, list!, joined!]) {
     await expect(picture(path)).rejects.toThrow("ffmpeg failed")
     expect((await ffprobe(path, ["-show_format"], {})).code).not.toBe(0)
+  }
+})
+
+test("a name with a percent sign is the file of that name", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "pelmor-ffmpeg-"))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const drawn = (color: string, size: number, name: string) =>
+    ffmpeg(["-f", "lavfi", "-i", `color=${color}:s=${size}x${size}:r=10:d=0.1`, "-update", "1", join(folder, name)])
+  for (const format of ["png", "jpg", "webp", "tiff", "bmp", "gif", "mp4"]) {
+    await drawn("red", 32, `shot1.${format}`)
+    await drawn("blue", 64, `plain.${format}`)
+    for (const name of ["shot%d", "50%discount", "my%20dog", "100%"]) {
+      const path = join(folder, `${name}.${format}`)
+      await copyFile(join(folder, `plain.${format}`), path)
+      const found = await ffprobe(path, ["-show_entries", "stream=width", "-of", "csv=p=0"], {})
+      expect(`${path} ${found.stdout}`).toBe(`${path} 64\n`)
+      const picture = await ffmpeg(["-i", path, "-frames:v", "1", "-pix_fmt", "rgb24", "-f", "rawvideo", "pipe:1"])
+      expect(picture.length).toBe(64 * 64 * 3)
+    }
   }
 })
 

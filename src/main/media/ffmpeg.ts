@@ -44,7 +44,7 @@ export async function ffmpeg(args: readonly string[], options: RunOptions = {}):
 
 /** Asks ffprobe about a file. */
 export const ffprobe = (path: string, args: readonly string[], options: RunOptions) =>
-  run(ffprobePath(), [...MEDIA_ONLY, ...args, path], options)
+  run(ffprobePath(), [...args, ...asInput(path)], options)
 
 /** Runs a program to its end, whatever its exit code. */
 export function run(
@@ -54,7 +54,7 @@ export function run(
 ): Promise<RunResult> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) return reject(canceled())
-    const child = spawn(bin, bin === ffmpegPath() ? limited(args) : args, { windowsHide: true })
+    const child = spawn(bin, bin === ffmpegPath() ? withInputs(args) : args, { windowsHide: true })
     const kill = () => child.kill("SIGKILL")
     let isLate = false
     const late = () => {
@@ -89,7 +89,7 @@ export function run(
 
 /** Starts an ffmpeg whose output is read as it comes. Whoever starts it ends it, and hears of its "error". */
 export function spawnFfmpeg(args: readonly string[], stdio: StdioOptions = "pipe"): ChildProcess {
-  return spawn(ffmpegPath(), [...QUIET, ...limited(args)], { windowsHide: true, stdio })
+  return spawn(ffmpegPath(), [...QUIET, ...withInputs(args)], { windowsHide: true, stdio })
 }
 
 export interface StreamEnd {
@@ -245,16 +245,27 @@ export async function holdOnTheWeb(): Promise<void> {
   if (String(help).includes("-max_redirects")) webLimits = [...WEB_ONLY, "-max_redirects", "0"]
 }
 
-/** Limits what ffmpeg makes of each address and file that it opens. Where a format is named, that is all it can be. */
-function limited(args: readonly string[]): string[] {
+/** ffmpeg takes numbers in the names of these for a pattern: "shot%d.png" would be "shot1.png", "50%discount.png" none. */
+const MAYBE_PATTERN = /%.*\.(?:png|jpe?g|webp|bmp|tiff?)$/is
+const AS_NAMED = ["-f", "image2", "-pattern_type", "none"]
+
+/** Every address and file that ffmpeg or ffprobe opens, with the limits of what they may make of it. */
+function asInput(address: string, isFormatNamed = false): string[] {
+  if (/^https:/i.test(address)) return [...webLimits, address]
+  if (isFormatNamed || address.startsWith("pipe:")) return [address]
+  return [...(MAYBE_PATTERN.test(address) ? AS_NAMED : MEDIA_ONLY), address]
+}
+
+/** Where a format is named, that is all that the input behind it can be. */
+function withInputs(args: readonly string[]): string[] {
   let isNamed = false
   return args.flatMap((arg, i) => {
     if (arg === "-f") isNamed = true
-    if (arg !== "-i") return [arg]
-    const input = args[i + 1] ?? ""
-    const limits = /^https:/i.test(input) ? webLimits : isNamed || input.startsWith("pipe:") ? [] : MEDIA_ONLY
+    if (arg === "-i") return []
+    if (args[i - 1] !== "-i") return [arg]
+    const input = asInput(arg, isNamed)
     isNamed = false
-    return [...limits, arg]
+    return [...input.slice(0, -1), "-i", arg]
   })
 }
 
