@@ -19,7 +19,7 @@ test("a file's extension is its format", () => {
 })
 
 test.each([
-  [undefined, "/project/exports/..-..-x.mp4"],
+  [undefined, "/project/exports/-..-x.mp4"],
   ["cuts/a.mov", "/project/exports/cuts/a.mov"],
   ["~/Desktop/promo.mp4", join(homedir(), "Desktop/promo.mp4")],
   ["/tmp/~/a.mp4", "/tmp/~/a.mp4"],

@@ -56,6 +56,10 @@ test("a new project has all that its people, their editors and agents need", asy
   expect(again.dir).toBe(at("elsewhere/Promo- cut 2"))
   expect(await readFile(join(again.dir, "index.tsx"), "utf8")).toMatch(/camera=\{\[0\.25(?!.*fps)/s)
   expect((await projects.create("   ")).dir).toBe(at("Pelmor/My workspace/Untitled"))
+  expect(await projects.create("...und dann")).toMatchObject({
+    name: "...und dann",
+    dir: at("Pelmor/My workspace/und dann"),
+  })
   // With three bytes a letter, a title of this length is longer than a folder's name may be.
   const title = "समुद्र के किनारे ".repeat(8).trim()
   const long = await projects.create(title)

@@ -5,9 +5,9 @@ const NAME_BYTES = 180
 
 const bytesOf = (text: string) => new TextEncoder().encode(text).length
 
-/** What every file system accepts of a name, which may hold any character. It can be empty. */
+/** What every file system accepts of a name, which may hold any character. It can be empty. A dot in front would hide it. */
 export function fileNamePart(name: string): string {
-  return beginningOf(name.replace(/[/\\:*?"<>|]+/g, "-"), NAME_BYTES, bytesOf)
+  return beginningOf(name.replace(/[/\\:*?"<>|\p{Cc}]+/gu, "-").replace(/^[\s.]+/, ""), NAME_BYTES, bytesOf)
 }
 
 /** The name of a file that is made of a project or a scene. */
