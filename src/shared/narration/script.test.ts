@@ -20,7 +20,7 @@ test("paragraphs are beats, with notes beside them and headings between", () => 
 test.each([
   ["---\nvoice: [\n---\nHi.", {}, 3, /^The front matter is not valid YAML: /],
   ["---\nvoice: [\nHi.", {}, 0, undefined],
-  ["---\n- a\n---\nHi.", {}, 3, undefined],
+  ["---\ntitle: Trip\n---\nHi.", {}, 3, undefined],
   ["---\ntarget: '30'\nvoice: 7\npronounce: { a: ' ' }\n---\nHi.", { target: 30 }, 5, undefined],
 ])("%j keeps its beats", (text, meta, bodyLine, error) => {
   const script = parseScript(text)
@@ -31,6 +31,16 @@ test.each([
   ])
   if (error) expect(script.error).toMatch(error)
   else expect(script.error).toBeUndefined()
+})
+
+test.each([
+  ["#1 Lisbon\n\n#2 Porto\n\n## Part two\n#\nThe end.", ["#1 Lisbon", "#2 Porto", "The end."]],
+  ["---\nWelcome back.\n\nToday: three towns.\n\n---\nLisbon.", ["Welcome back.", "Today: three towns.", "Lisbon."]],
+  ["---\nWarning: it is hot.\n---\n\nLisbon.", ["Warning: it is hot.", "Lisbon."]],
+  ["---\n# Opening\nWelcome.\n---\nHi.", ["Welcome.", "Hi."]],
+  ["---\n- a\n---\nHi.", ["- a", "Hi."]],
+])("%j is read to its last word", (text, beats) => {
+  expect(parseScript(text).beats.map((beat) => beat.text)).toEqual(beats)
 })
 
 test("a file is composed of what there is", () => {

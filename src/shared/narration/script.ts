@@ -37,19 +37,30 @@ export interface ParsedScript {
 
 const FENCE = /^---\s*$/
 
-export const hasFrontMatter = (text: string) => FENCE.test(text.split(/\r\n?|\n/, 1)[0]!)
+/** As in Markdown: "#1 is Lisbon" is a sentence. */
+export const isHeading = (line: string) => /^\s*#+(\s|$)/.test(line)
+
+const isRuled = (line: string) => /^([-*_])(\s*\1){2,}$/.test(line)
+
+export const hasFrontMatter = (text: string) => parseScript(text).bodyLine > 0
 
 /** Reads whatever the file holds: a mistake in front costs no beat. */
 export function parseScript(text: string): ParsedScript {
   const lines = text.split(/\r\n?|\n/)
   const end = FENCE.test(lines[0]!) ? lines.findIndex((line, i) => i > 0 && FENCE.test(line)) : -1
-  const bodyLine = end + 1
+  const front = end > 0 ? readMeta(lines.slice(1, end).join("\n")) : undefined
+  const bodyLine = front ? end + 1 : 0
   const body = lines.slice(bodyLine)
-  const front = end > 0 ? readMeta(lines.slice(1, end).join("\n")) : { meta: {} }
-  return { ...front, body: body.join("\n"), bodyLine, beats: beatsIn(body, bodyLine) }
+  return { meta: {}, ...front, body: body.join("\n"), bodyLine, beats: beatsIn(body, bodyLine) }
 }
 
-function readMeta(yaml: string): Pick<ParsedScript, "meta" | "error"> {
+/** Other programs have fields of their own here. A sentence can have a colon, too, but begins with a capital. */
+const FIELD = /^\s*[a-z][\w-]*\s*:/
+
+/** Nothing for a passage between two ruled lines, which is to be read. */
+function readMeta(yaml: string): Pick<ParsedScript, "meta" | "error"> | undefined {
+  const first = yaml.split("\n").find((line) => /^\s*[^\s#]/.test(line))
+  if (first !== undefined && !FIELD.test(first)) return undefined
   try {
     return { meta: cleanMeta(yaml.trim() ? load(yaml) : {}) }
   } catch (error) {
@@ -77,7 +88,7 @@ function cleanMeta(raw: unknown): ScriptMeta {
   return Object.fromEntries(Object.entries(meta).filter(([, value]) => value !== undefined))
 }
 
-/** Blank lines and headings end a paragraph. One without a word, such as a ruled line, is none to read. */
+/** Blank and ruled lines and headings end a paragraph. One without a word is none to read. */
 function beatsIn(body: readonly string[], bodyLine: number): Beat[] {
   const beats: Beat[] = []
   let [read, notes]: [string[], string[]] = [[], []]
@@ -89,7 +100,7 @@ function beatsIn(body: readonly string[], bodyLine: number): Beat[] {
   }
   for (const [i, written] of body.entries()) {
     const words = written.trim()
-    if (words === "" || words.startsWith("#")) {
+    if (words === "" || isHeading(words) || isRuled(words)) {
       flush(i)
       continue
     }

@@ -54,7 +54,7 @@ export const scriptTools = (uses: Uses): Tool[] => {
       name: "script_write",
       title: "Write the narration script",
       description:
-        "Writes what a voice will say in a film. Each paragraph of text is one beat, which is read on its own: change a sentence, and only its beat is read again. Write for the ear, one thought to a paragraph. A line that starts with # is a heading and one with > a note on the picture; neither is read. text replaces all beats; without it only the given fields change.",
+        "Writes what a voice will say in a film. Each paragraph of text is one beat, which is read on its own: change a sentence, and only its beat is read again. Write for the ear, one thought to a paragraph. A line that starts with # and a blank is a heading and one with > a note on the picture; neither is read. text replaces all beats; without it only the given fields change.",
       input: {
         projectId: projectIdField,
         text: z.string().optional().describe("The whole script: paragraphs with blank lines between them."),

@@ -2,6 +2,7 @@
 
 import { type EditorState, StateEffect, StateField } from "@codemirror/state"
 import { Decoration, type DecorationSet, EditorView } from "@codemirror/view"
+import { isHeading } from "../../../../../shared/narration/script"
 
 /** The first and the last line, counted from 0. */
 export type Lines = readonly [first: number, last: number]
@@ -26,9 +27,8 @@ function looksOf({ doc }: EditorState, playing: Lines | null): Looks {
   const ranges = []
   for (let number = 1; number <= doc.lines; number++) {
     const { from, text } = doc.line(number)
-    const sign = text.trimStart().charAt(0)
     const look = [
-      ...(sign === "#" ? ["cm-script-heading"] : sign === ">" ? ["cm-script-note"] : []),
+      ...(isHeading(text) ? ["cm-script-heading"] : /^\s*>/.test(text) ? ["cm-script-note"] : []),
       ...(playing && number > playing[0] && number <= playing[1] + 1 ? ["cm-script-playing"] : []),
     ]
     if (look.length > 0) ranges.push(Decoration.line({ class: look.join(" ") }).range(from))
