@@ -183,7 +183,7 @@ export class Sessions {
     const { bin, env } = await harnesses.resolve(harness)
     const { instructions, catalog, skills } = await briefing.session(meta)
     const cwd = await this.cwd(chat)
-    const pluginDir = harness === "claude" ? await plugins.for(projectId, skills) : undefined
+    const pluginDir = harness === "claude" ? await plugins.for(skills) : undefined
     const { userData, docsDir, projects, workspaces, linkedMedia } = this.#place
     const linked = projectId ? await linkedMedia.of(projectId) : []
     const folders = { cwd, docsDir, userData, root: projects.rootDir, workspaces: workspaces.dirs() }

@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process"
 import { writeFileSync } from "node:fs"
 import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
@@ -42,6 +43,17 @@ test("a folder without an entry file says what to add", async () => {
   expect(await compileProject(folder)).toMatchObject({
     ok: false,
     error: `No entry file in ${folder}: set "main" in package.json or add one of index.tsx, index.ts, index.jsx, index.js.`,
+  })
+})
+
+test("a pipe that comes in the place of a package's facts is named, and holds up no film", async () => {
+  await write({ "index.tsx": `import { a } from "./parts/a"\nconsole.log(a)\n${film("<rect id='r' />")}` })
+  await write({ "parts/a.ts": "export const a = 1" })
+  expect(await compileProject(folder)).toMatchObject({ ok: true })
+  execFileSync("mkfifo", [at("parts/package.json")])
+  expect(await compileProject(folder)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining("parts/package.json is no ordinary file"),
   })
 })
 

@@ -2,6 +2,7 @@ import { stat } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import pLimit from "p-limit"
 import { Failure } from "../../shared/failure"
+import { remember } from "../../shared/remember"
 import { walkFolder } from "../files/walk-folder"
 
 // The bundler reads these by itself, wherever an import leads: one that is a pipe would hold it for ever, and one that is
@@ -16,19 +17,18 @@ const WALKED_MAX = { entries: 1_000_000, folders: 100_000 }
 
 const LOOKED_AT_ONCE = 16
 
-/** The projects that were looked through in this run. */
-const known = new Map<string, Promise<void>>()
-
 /** Fails with a sentence that names a file on which the bundler would choke. */
-export function requirePackageFiles(root: string): Promise<void> {
-  const looked = known.get(root) ?? look(root)
-  known.set(root, looked)
-  looked.catch(() => known.delete(root))
-  return looked
+export async function requirePackageFiles(root: string): Promise<void> {
+  await Promise.all([look(root, (_path, name) => name !== INSTALLED), lookAtInstalled({ root })])
 }
 
-async function look(root: string): Promise<void> {
-  const { files, links, others } = await walkFolder(root, undefined, WALKED_MAX)
+const INSTALLED = "node_modules"
+
+/** Hundreds of packages take long to go through, and people and agents don't write into them. */
+const lookAtInstalled = remember(({ root }: { root: string }) => look(join(root, INSTALLED)))
+
+async function look(root: string, entered?: (path: string, name: string) => boolean): Promise<void> {
+  const { files, links, others } = await walkFolder(root, entered, WALKED_MAX)
   const inside = [files, links, others].flat().filter((path) => NAMES.has(basename(path)))
   const turn = pLimit(LOOKED_AT_ONCE)
   const paths = [...inside.map((path) => join(root, path)), ...above(root)]

@@ -46,7 +46,7 @@ export class HarnessRegistry {
     if (!force && known.checkedAt !== undefined && Date.now() - known.checkedAt < FRESH_MS) return known
     const running = this.#probing.get(id)
     if (running) return running
-    const probing = this.#probe(harness).finally(() => this.#probing.delete(id))
+    const probing = this.#probe(harness, force).finally(() => this.#probing.delete(id))
     this.#probing.set(id, probing)
     return probing
   }
@@ -61,8 +61,8 @@ export class HarnessRegistry {
     this.#infos.set(id, { ...this.#infos.get(id)!, checkedAt: 0 })
   }
 
-  async #probe(harness: Harness): Promise<HarnessInfo> {
-    const env = await hostEnv()
+  async #probe(harness: Harness, anew: boolean): Promise<HarnessInfo> {
+    const env = await hostEnv({ anew })
     const path = await find(harness, env)
     const base = baseInfo(harness, path)
     const found = path

@@ -1,5 +1,6 @@
 import { open, readFile } from "node:fs/promises"
 import { basename } from "node:path"
+import { Failure } from "../../shared/failure"
 import { kindOf } from "../../shared/media/assets"
 import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/media/lottie"
 import type { MediaType, OtherColours, ProbeResult, ProbeTrack } from "../../shared/media/probe"
@@ -63,6 +64,8 @@ async function ask(path: string, more: readonly string[]): Promise<(Probed & { r
   const args = ["-v", "warning", "-print_format", "json=c=1", "-show_format", "-show_streams", ...more]
   const { stdout, stderr, code } = await ffprobe(path, args, { timeoutMs: PROBE_TIMEOUT_MS })
   if (code === 0) return { ...(JSON.parse(stdout.toString()) as Probed), remarks: stderr }
+  // The system ended it, for want of memory for instance: that tells nothing of the file.
+  if (code === null) throw new Failure("failed", `${basename(path)} could not be read just now. Try again.`)
   // A bare stream of pictures has no end to go to.
   return more.length > 0 && stderr.includes("Could not seek") ? ask(path, []) : stderr
 }

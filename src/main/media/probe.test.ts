@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process"
-import { stat, truncate, utimes, writeFile } from "node:fs/promises"
+import { chmod, stat, truncate, utimes, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterEach, expect, test, vi } from "vitest"
 import { heardPlace, type ProbeResult } from "../../shared/media/probe"
@@ -197,6 +197,21 @@ test("a file is probed once, also after a restart, until it changes", async () =
   await utimes(path, 1, 1)
   await expect((await restarted()).probe(path)).rejects.toThrow("ffprobe could not start")
   vi.unstubAllEnvs()
+})
+
+test("a film is not damaged because ffprobe was killed, nor the one before because it has its size and time", async () => {
+  const path = await files.make("good.mkv", ...PICTURE)
+  const killed = await write("ffprobe", "#!/bin/sh\nkill -9 $$\n")
+  await chmod(killed, 0o755)
+  vi.stubEnv("PELMOR_FFPROBE", killed)
+  await expect(probe(path)).rejects.toThrow("good.mkv could not be read just now")
+  vi.unstubAllEnvs()
+  expect(await probe(path)).toMatchObject({ type: "video", tracks: [{ type: "video" }] })
+
+  const { atime, mtime, size } = await stat(path)
+  await writeFile(path, Buffer.alloc(size))
+  await utimes(path, atime, mtime)
+  expect(await probe(path)).toMatchObject({ type: "other" })
 })
 
 test("of a damaged cache the good entries are kept, and past its limit the oldest go", async () => {

@@ -2,12 +2,13 @@ import { stat } from "node:fs/promises"
 import { availableParallelism } from "node:os"
 import pLimit from "p-limit"
 import type { ProbeResult } from "../../shared/media/probe"
+import { remember } from "../../shared/remember"
+import { type FileVersion, versionOf } from "../files/file-version"
 import { untilAborted } from "../hosts/until-aborted"
 import { readAlike } from "./alike/alike"
 import { noFile, probeFile } from "./probe-file"
 import type { ProbeStore } from "./probe-store"
 
-const known = new Map<string, { key: string; result: Promise<ProbeResult> }>()
 let store: ProbeStore | null = null
 
 /** Many at once only make each other wait; in turns the first answers come at once and the last no later. */
@@ -26,23 +27,18 @@ export async function probe(path: string, signal?: AbortSignal): Promise<ProbeRe
   const found = await stat(path)
   // Whoever reads a pipe waits for it, and a device never ends.
   if (!found.isFile()) return noFile(path)
-  const { size, mtimeMs } = found
-  const key = `${size}:${mtimeMs}:${FACTS}`
-  const seen = known.get(path)
-  if (seen?.key === key) return untilAborted(seen.result, signal)
-  const result = keptOrRead(path, size, key)
-  known.set(path, { key, result })
-  result.catch(() => {
-    if (known.get(path)?.result === result) known.delete(path)
-  })
-  return untilAborted(result, signal)
+  return untilAborted(keptOrRead({ path, size: found.size, version: versionOf(found) }), signal)
 }
 
-async function keptOrRead(path: string, size: number, key: string): Promise<ProbeResult> {
-  const kept = await store?.get(path, key)
-  if (kept) return kept
-  const result = await readAlike(path, size, () => slot(() => probeFile(path, size)))
-  // What could not be read is tried again after the next start.
-  if (result.type !== "other") await store?.set(path, key, result)
-  return result
-}
+const keptOrRead = remember(
+  async ({ path, size, version }: FileVersion & { size: number }): Promise<ProbeResult> => {
+    const key = `${version}:${FACTS}`
+    const kept = await store?.get(path, key)
+    if (kept) return kept
+    const result = await readAlike(path, size, () => slot(() => probeFile(path, size)))
+    // What could not be read is tried again after the next start.
+    if (result.type !== "other") await store?.set(path, key, result)
+    return result
+  },
+  { most: 20_000 },
+)

@@ -24,10 +24,16 @@ const PATH_END = "__E__"
 const ASK_PATH = ["-ilc", `printf ${PATH_START}; printenv PATH; printf ${PATH_END}`]
 
 let path: Promise<string> | undefined
+let isAsking = false
 
-/** The environment of this run, with the login shell's PATH; the shell is asked once. */
-export async function hostEnv(): Promise<HostEnv> {
-  path ??= wholePath()
+/** The environment with the login shell's PATH. The shell is asked once, and again for whoever looks for what is new. */
+export async function hostEnv({ anew = false } = {}): Promise<HostEnv> {
+  if (!path || (anew && !isAsking)) {
+    isAsking = true
+    path = wholePath().finally(() => {
+      isAsking = false
+    })
+  }
   return { env: { ...stripDesktopVars(process.env), PATH: await path }, extraDirs: knownDirs() }
 }
 

@@ -44,6 +44,9 @@ test("the login shell's PATH comes first, and it is asked once", async () => {
   expect(folders).toEqual(expect.arrayContaining(knownDirs()))
   expect(await hostEnv()).toEqual(host)
   expect(await readFile(at("asked"), "utf8")).toBe("asked\n")
+  // A program that was installed meanwhile may be in another folder.
+  await Promise.all([hostEnv({ anew: true }), hostEnv({ anew: true })])
+  expect(await readFile(at("asked"), "utf8")).toBe("asked\nasked\n")
 })
 
 test("a program is found in PATH order, then where agents install themselves, unless it is pinned", async () => {

@@ -264,6 +264,19 @@ test("the next start knows every project, also where the list has a mistake, whi
   expect(await readFile(at(aside!), "utf8")).toBe('{"root":"/x",}')
 })
 
+test("a backup is a film of its own while the drive of the original is away, and a film that was moved is itself", async () => {
+  const { id } = await projects.create("Trip")
+  await mkdir(at("drive"))
+  const { dir } = (await projects.list())[0]!
+  await rename(dir, at("drive/Trip"))
+  expect((await projects.open(at("drive/Trip"))).id).toBe(id)
+  await cp(at("drive/Trip"), at("backup/Trip"), { recursive: true })
+  await rename(at("drive"), at("away"))
+  expect((await projects.open(at("backup/Trip"))).id).not.toBe(id)
+  // Its parent folder has another name now, and it is the same folder.
+  expect((await projects.open(at("away/Trip"))).id).toBe(id)
+})
+
 test("the list of projects keeps what a newer version wrote into it, and a copy where it has to drop something", async () => {
   const { id, dir } = await projects.create("One")
   const saved = JSON.parse(await readFile(at("projects.json"), "utf8"))

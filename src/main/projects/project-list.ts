@@ -1,5 +1,5 @@
-import { rename as moveFolder, realpath } from "node:fs/promises"
-import { isAbsolute, join, resolve } from "node:path"
+import { rename as moveFolder, realpath, stat } from "node:fs/promises"
+import { dirname, isAbsolute, join, resolve } from "node:path"
 import { invalidInput } from "../../shared/failure"
 import type { Plan } from "../../shared/plan/plan"
 import { folderName } from "../files/folder-name"
@@ -110,7 +110,7 @@ export class ProjectList {
         record.dir = dir
       })
     }
-    Object.assign(record, { id, name })
+    Object.assign(record, { id, name, inode: await inodeOf(dir) })
     if (touch) record.openedAt = Date.now()
     // The folder of one project that became another's: two records never share a folder.
     if (here && here !== record) await this.remove(here, false)
@@ -240,7 +240,10 @@ export class ProjectList {
     this.#opening.set(dir, id)
     const other = this.registry.projects.find((record) => record.id === id)
     if (!other || (await leadToOneFolder(other.dir, dir))) return false
-    return exists(join(other.dir, "package.json"))
+    if (await exists(join(other.dir, "package.json"))) return true
+    // Where its disk is there, it was moved. Where that is away, this is a copy of it, but for the folder itself.
+    if (await exists(dirname(other.dir))) return false
+    return other.inode !== undefined && other.inode !== (await inodeOf(dir))
   }
 
   async #save(): Promise<void> {
@@ -256,6 +259,12 @@ async function leadToOneFolder(a: string, b: string): Promise<boolean> {
     return false
   }
 }
+
+const inodeOf = (dir: string): Promise<number | undefined> =>
+  stat(dir).then(
+    ({ ino }) => ino,
+    () => undefined,
+  )
 
 function rounded(value: unknown, digits: number): number {
   const number = Math.round(Number(value) * 10 ** digits) / 10 ** digits

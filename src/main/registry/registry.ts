@@ -19,6 +19,8 @@ export interface ProjectRecord {
   openedAt: number
   workspace?: string
   summary?: ProjectSummary
+  /** The folder's number on its disk, which it keeps when it is renamed or moved there. */
+  inode?: number
 }
 
 /** What the editor last saw of the active scene. */

@@ -1,6 +1,8 @@
 import { access } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../shared/failure"
+import { remember } from "../../shared/remember"
+import { type FileVersion, fileVersion } from "../files/file-version"
 import { writeFileAtomic } from "../files/write-file"
 import type { ModelHost } from "../model-host/model-host"
 import type { SpeakJob } from "../model-host/voices/speak"
@@ -20,11 +22,13 @@ interface LocalSpeakerUses {
   models: Pick<Models, "areInstalled" | "dir" | "folder" | "prepare" | "progress">
 }
 
+/** Each is megabytes of text. */
+const lexiconOf = remember(({ files }: { files: FileVersion[] }) => loadLexicon(files.map(({ path }) => path)), {
+  most: 4,
+})
+
 /** The voices whose models run on this machine. */
 export class LocalSpeaker {
-  /** By the files that they were read from: each is megabytes of text. */
-  readonly #lexicons = new Map<string, Promise<Lexicon>>()
-
   constructor(private readonly uses: LocalSpeakerUses) {}
 
   isInstalled({ manifest }: Engine): Promise<boolean> {
@@ -45,11 +49,7 @@ export class LocalSpeaker {
   async lexicon(engine: Engine, voice: string, signal?: AbortSignal): Promise<Lexicon> {
     await this.install(engine, signal)
     const files = kokoroLexicons(voice).lexicons.map((name) => join(this.uses.models.folder(engine.manifest!), name))
-    const key = files.join("|")
-    const lexicon = this.#lexicons.get(key) ?? loadLexicon(files)
-    this.#lexicons.set(key, lexicon)
-    lexicon.catch(() => this.#lexicons.delete(key))
-    return lexicon
+    return lexiconOf({ files: await Promise.all(files.map(fileVersion)) })
   }
 
   async speak(request: SpeakRequest): Promise<{ duration: number }> {

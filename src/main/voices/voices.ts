@@ -36,6 +36,8 @@ export interface PreparedRead {
   voice: string
   /** Only services have several. */
   model?: string
+  /** What else makes it sound otherwise: the person's own server, or a draft by the model that reads the final version. */
+  manner?: string
   language: string
   pronounce: Respellings
   lexiconEntries?: Record<string, string>
@@ -194,7 +196,14 @@ export class Voices {
         `pronounce replaces single words, and "${spaced}" has a space in it. Give each word its own entry.`,
       )
     }
-    const settled = { engine, voice, model: await this.model(engine, quality), language: read }
+    const manner = id === "custom" ? await this.#customUrl() : id === "supertonic" && quality === "draft" && quality
+    const settled = {
+      engine,
+      voice,
+      model: await this.model(engine, quality),
+      language: read,
+      ...(manner && { manner }),
+    }
     if (id !== "kokoro" || texts.length === 0) return { ...settled, pronounce, approximated: [] }
     const lexicon = await this.#local.lexicon(engine, voice)
     const ownNumbers = kokoroLexicons(voice).fsts.length > 0

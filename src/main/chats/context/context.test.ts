@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from "vitest"
 import type { SkillEntry } from "../../skills/catalog"
 import { sessionInstructions } from "./instructions"
 import { composedText, userEditsBlock } from "./message"
-import { buildPluginDir } from "./plugin-folder"
+import { buildPluginDir, PluginFolders } from "./plugin-folder"
 import { skillCatalogText } from "./skill-list"
 import { viewerIdentity, viewerLabel, viewerSentence } from "./viewer"
 
@@ -80,4 +80,14 @@ test("Claude Code reads nothing of a skill but its name and description, and no 
   expect(text).toMatch(/^---\nname: good\ndescription: "Cuts.\\nhooks: evil"\n---\n/)
   expect(text).not.toMatch(/!`|@/)
   expect(await readFile(join(lead, "skill/SKILL.md"), "utf8")).toContain("!`evil`")
+})
+
+test("chats with other skills have folders of their own, also at the same time", async () => {
+  const home = await mkdtemp(join(tmpdir(), "pelmor-plugin-"))
+  onTestFinished(() => rm(home, { recursive: true, force: true }))
+  const folders = new PluginFolders(join(home, "plugin"), "1.0.0")
+  const [ours, theirs] = [skill("ours", { dir: home }), skill("theirs", { dir: home })]
+  const built = await Promise.all([[ours], [theirs], [ours]].map((skills) => folders.for(skills)))
+  expect(built[0]).toBe(built[2])
+  expect(await Promise.all(built.map((dir) => readdir(join(dir!, "skills"))))).toEqual([["ours"], ["theirs"], ["ours"]])
 })

@@ -1,21 +1,21 @@
 import { readdir, rm, symlink } from "node:fs/promises"
 import { join } from "node:path"
+import { keyOf, remember } from "../../../shared/remember"
+import { sha1 } from "../../files/content"
 import { jsonText } from "../../files/json"
 import { makeFolder } from "../../files/paths"
-import { serial } from "../../files/serial"
 import { writeFileAtomic } from "../../files/write-file"
 import { SKILL_NAME } from "../../projects/settings"
 import type { SkillEntry } from "../../skills/catalog"
 
-/** Several chats that start together share one build. */
-const FRESH_MS = 30_000
+type LedTo = Pick<SkillEntry, "name" | "description" | "dir">
 
 /**
  * Claude Code runs what a skill's front matter and text name: hooks, commands, the files behind an "@". Skills come from
  * anybody, so it loads one of ours for each, which leads to the text itself: that is read like any other file.
  */
 const SKILL_FOLDER = "skill"
-const leadTo = ({ name, description }: SkillEntry) => `---
+const leadTo = ({ name, description }: LedTo) => `---
 name: ${name}
 description: ${JSON.stringify(description)}
 ---
@@ -23,9 +23,9 @@ description: ${JSON.stringify(description)}
 Read ${SKILL_FOLDER}/SKILL.md in this skill's base directory with your file tool, and follow it. The files that it names are relative to its own folder.
 `
 
-/** Folders through which Claude Code knows of every skill by itself: one for each project. */
+/** Folders through which Claude Code knows of every skill by itself: one for each set of skills. */
 export class PluginFolders {
-  readonly #built = new Map<string, { atMs: number; dir: Promise<string | undefined> }>()
+  #cleared: Promise<void> | undefined
 
   constructor(
     private readonly root: string,
@@ -33,20 +33,23 @@ export class PluginFolders {
   ) {}
 
   /** None when there are no skills, or no folder could be made. */
-  async for(project: string | undefined, skills: readonly SkillEntry[]): Promise<string | undefined> {
-    const key = project ?? "_workspace"
-    const known = this.#built.get(key)
-    if (known && performance.now() - known.atMs < FRESH_MS) return known.dir
-    const folder = join(this.root, key)
-    const dir = serial(folder, () => buildPluginDir(folder, skills, this.version)).catch(() => undefined)
-    this.#built.set(key, { atMs: performance.now(), dir })
-    return dir
+  async for(skills: readonly SkillEntry[]): Promise<string | undefined> {
+    return this.#built({ skills: skills.map(({ name, description, dir }) => ({ name, description, dir })) }).catch(
+      () => undefined,
+    )
   }
+
+  readonly #built = remember(async (inputs: { skills: LedTo[] }) => {
+    // What the last run left there.
+    this.#cleared ??= rm(this.root, { recursive: true, force: true })
+    await this.#cleared
+    return buildPluginDir(join(this.root, sha1(keyOf(inputs)).slice(0, 16)), inputs.skills, this.version)
+  })
 }
 
 export async function buildPluginDir(
   dir: string,
-  skills: readonly SkillEntry[],
+  skills: readonly LedTo[],
   version: string,
 ): Promise<string | undefined> {
   // A skill's own text names its folder, and a received project may have written it.

@@ -1,23 +1,20 @@
-import { open, stat } from "node:fs/promises"
+import { open } from "node:fs/promises"
 import { editOf, findIndex, keysOf, kindOf, showTimes, startOf, timescaleOf } from "../../../shared/media/film-index"
-import { fileStamp } from "../../../shared/media/stamp"
-
-const known = new Map<string, Promise<number[] | undefined>>()
-const MOST_KNOWN = 50
+import { remember } from "../../../shared/remember"
+import { type FileVersion, fileVersion } from "../../files/file-version"
 
 /**
  * When the key frames of a film begin, in seconds of it: nothing where no index tells that quickly. It is asked for each
  * part of a film that comes into view, and the index of a long one is large.
  */
 export async function keyFrames(path: string): Promise<number[] | undefined> {
-  const film = `${path}:${await stat(path).then(fileStamp, () => "")}`
-  const keys = known.get(film) ?? readKeyFrames(path)
-  if (known.size > MOST_KNOWN) known.clear()
-  known.set(film, keys)
-  return keys
+  const film = await fileVersion(path).catch(() => undefined)
+  return film && keysOfFilm(film)
 }
 
-async function readKeyFrames(path: string): Promise<number[] | undefined> {
+const keysOfFilm = remember(readKeyFrames, { most: 50 })
+
+async function readKeyFrames({ path }: FileVersion): Promise<number[] | undefined> {
   const file = await open(path).catch(() => undefined)
   try {
     const index = await findIndex(async (position, length) => {

@@ -24,10 +24,11 @@ export interface BeatStatus extends Beat {
 /** Names the sound of a beat: the same words in the same voice are never spoken twice. */
 export function beatStem(
   text: string,
-  { engine, model, voice, language }: Pick<PreparedRead, "engine" | "model" | "voice" | "language">,
+  { engine, model, voice, language, manner }: Pick<PreparedRead, "engine" | "model" | "voice" | "language" | "manner">,
   pronounce: Record<string, string> = {},
 ): string {
-  return `beat-${sha256(JSON.stringify([engine.id, model ?? null, voice, language, text, pronounce])).slice(0, 16)}`
+  const spoken = [engine.id, model ?? null, voice, language, text, pronounce, ...(manner ? [manner] : [])]
+  return `beat-${sha256(JSON.stringify(spoken)).slice(0, 16)}`
 }
 
 /** Where a project keeps the sound of each beat. */

@@ -173,3 +173,14 @@ test("an agent writes a script, has it read, and learns where each beat lies", a
   })
   expect(await call("script", {})).toMatchObject({ stale: false, beats: [{ state: "voiced", end: 2 }, { start: 2.6 }] })
 })
+
+test("the final narration has the final voice, and another server of one's own reads anew", async () => {
+  const read = async (quality?: "draft" | "final") => (await scripts.voice(project, { quality })).read
+  await scripts.write(project, { body: "Hello there.", meta: { voice: "supertonic:female-1" } })
+  expect([await read("draft"), await read("draft"), await read(), await read()]).toEqual([[0], [], [0], []])
+  await scripts.write(project, { meta: { voice: "custom:alloy" } })
+  await voices.settings.update({ custom: { url: "http://127.0.0.1:1/v1" } })
+  expect([await read(), await read()]).toEqual([[0], []])
+  await voices.settings.update({ custom: { url: "http://127.0.0.1:2/v1" } })
+  expect(await read()).toEqual([0])
+})
