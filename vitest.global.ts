@@ -13,6 +13,8 @@ const ROOM_IN_MEMORY = 4 * 2 ** 30
 export default async function setup(): Promise<() => Promise<void>> {
   const folder = (await folderInMemory()) ?? (await mkdtemp(join(tmpdir(), "pelmor-run-")))
   process.env.TMPDIR = folder
+  // What a test makes is no business of the person's own profile.
+  process.env.PELMOR_USER_DATA ??= join(folder, "profile")
   process.env.PELMOR_TEST_MEDIA = join(folder, "media")
   await mkdir(process.env.PELMOR_TEST_MEDIA)
   // Also where somebody calls the run off: memory would hold it until the machine starts anew.

@@ -128,7 +128,7 @@ export function createServices(surroundings: Surroundings) {
   const overwrites = new Overwrites({ keep: (...edits) => versions.keep(...edits) })
   const terminals = new Terminals({ choiceFile: join(userData, "terminal.json") })
   const exportPresets = new UserPresets(join(userData, "export-presets.json"))
-  const exporter = new Exporter()
+  const exporter = new Exporter(trash)
   const models = new Models(join(userData, "models"))
   const modelHost = new ModelHost(join(dist, "model-host.js"))
   const frameModels = new FrameModels({ host: modelHost, models })

@@ -5,8 +5,8 @@ import { mkdtemp, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { isAbsolute, join } from "node:path"
 import { invalidInput } from "../../shared/failure"
+import { madeFiles } from "../files/made-files"
 import { makeFolder } from "../files/paths"
-import { writeFileAtomic } from "../files/write-file"
 import type { ToolImage } from "./tool"
 
 /** An agent sees so many pictures in the answer itself, if none is larger; the others it reads as files. */
@@ -37,10 +37,12 @@ export async function outputFolder(output: string | undefined, prefix: string): 
   return output
 }
 
-/**
- * The file asked for, or a new name in the folder asked for or in a temporary one. It is for an atomic write, which
- * never goes through a link that stands there.
- */
+/** Writes what a tool made. Where somebody else's file stands, it gets the next free name: gives its path. */
+export async function saveOutput(path: string, data: string | Uint8Array): Promise<string> {
+  return (await madeFiles()).save(path, data)
+}
+
+/** The file asked for, or a new name in the folder asked for or in a temporary one. It is for `saveOutput`. */
 export async function outputFile(output: string | undefined, kind: string, extension: string): Promise<string> {
   const name = `pelmor-${kind}-${randomBytes(4).toString("hex")}.${extension}`
   if (!output) return join(await outputFolder(undefined, kind), name)
@@ -57,8 +59,11 @@ export async function saveImages(
   folder: string,
   pictures: readonly NamedImage[],
 ): Promise<{ output: { images: { timecode: string; path: string }[] }; images: ToolImage[] }> {
-  const saved = pictures.map(({ timecode, png }) => ({ timecode, png, path: join(folder, `${timecode}.png`) }))
-  await Promise.all(saved.map(({ path, png }) => writeFileAtomic(path, png)))
+  const saved = await Promise.all(
+    pictures.map(async ({ timecode, png }) => {
+      return { timecode, png, path: await saveOutput(join(folder, `${timecode}.png`), png) }
+    }),
+  )
   return {
     output: { images: saved.map(({ timecode, path }) => ({ timecode, path })) },
     images: saved.map(({ path, png }) => ({ path, png })),

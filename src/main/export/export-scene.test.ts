@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from "node:fs/promises"
+import { mkdir, rm, writeFile } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import { testFolder } from "../media/test-media"
@@ -31,7 +31,7 @@ beforeEach(async ({ task }) => {
   host = {
     projects: { get: () => ({ id: "film", dir }), ids: () => ids, ensureCompiles } as never,
     worker: { ask },
-    exporter: new Exporter(),
+    exporter: new Exporter(rm),
   }
 })
 

@@ -4,6 +4,7 @@ import type { OfflineMedia } from "../../shared/export/offline"
 import { type ExportOrder, workerExportArgs } from "../../shared/export/plan"
 import type { ExportConfig } from "../../shared/export/settings"
 import { Failure } from "../../shared/failure"
+import { freePath } from "../files/free-name"
 import { readPackageJson } from "../files/package-json"
 import { exists, rebase } from "../files/paths"
 import type { Projects } from "../projects/projects"
@@ -11,7 +12,7 @@ import type { Worker } from "../windows/worker"
 import { exportSettings } from "./export-settings"
 import { type Exporter, findEncoders } from "./exporter"
 import type { ExportRequest, Job } from "./queue/job"
-import { exportTarget, freePath, normalizeConfig } from "./target"
+import { exportTarget, normalizeConfig } from "./target"
 
 // An export from the wish to the job: the settings that the scene keeps, the file that it becomes, and the hidden worker
 // that draws it. From there on the exporter has it.

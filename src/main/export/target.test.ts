@@ -1,15 +1,7 @@
 import { homedir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { exportTarget, freePath, normalizeConfig } from "./target"
-
-test.each([
-  ["/x/cut.mp4", [], "/x/cut.mp4"],
-  ["/x/cut.mp4", ["/x/cut.mp4", "/x/cut 2.mp4"], "/x/cut 3.mp4"],
-  ["/x/take 7.mov", ["/x/take 7.mov"], "/x/take 8.mov"],
-])("a free name for %s", (path, taken, free) => {
-  expect(freePath(path, (other) => taken.includes(other))).toBe(free)
-})
+import { exportTarget, normalizeConfig } from "./target"
 
 test("a file's extension is its format", () => {
   expect(normalizeConfig({ format: "mov" }, "/x/a.WAV").format).toBe("wav")

@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto"
 import { basename, dirname, extname, join, relative, resolve } from "node:path"
 import { safeName } from "../../shared/export/file-name"
 import {
@@ -46,19 +45,6 @@ export function normalizeConfig(config?: ExportConfig | null, path = ""): Normal
     throw invalidInput(`Unknown export format "${format}": use one of ${FORMAT_IDS.join(", ")}`)
   }
   return normalizeExport({ ...config, format })
-}
-
-/** The path itself or, while that is taken, the next one that counts on from it: "take 7.mov" gives "take 8.mov". */
-export function freePath(path: string, taken: (path: string) => boolean): string {
-  if (!taken(path)) return path
-  const extension = extname(path)
-  const stem = basename(path, extension)
-  const [, name = stem, number = "1"] = /^(.*) (\d+)$/.exec(stem) ?? []
-  const beside = (mark: number | string) => join(dirname(path), `${name} ${mark}${extension}`)
-  for (let n = Number(number) + 1; n < 10_000; n++) {
-    if (!taken(beside(n))) return beside(n)
-  }
-  return beside(randomUUID().slice(0, 8))
 }
 
 const isFormat = (format: string): format is ExportFormat => FORMAT_IDS.some((id) => id === format)

@@ -1,3 +1,4 @@
+import { rm } from "node:fs/promises"
 import { type FrameReply, FrameWindow, framesInFlight } from "../../shared/export/frame-window"
 import type { AudioClip, ExportPlan } from "../../shared/export/plan"
 import { type PixelFormat, PlanarFrames } from "../../shared/export/planar"
@@ -24,7 +25,7 @@ export class TestWorker {
   readonly #memory = new SpareMemory()
   readonly #handlers: Record<string, (...values: never[]) => unknown>
 
-  constructor(readonly exporter = new Exporter()) {
+  constructor(readonly exporter = new Exporter(rm)) {
     this.#handlers = frameStreamHandlers(exporter, (frame) => this.#memory.give(frame))
   }
 

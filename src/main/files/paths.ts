@@ -81,6 +81,15 @@ export async function sameFile(a: string, b: string): Promise<boolean> {
   }
 }
 
+/** Whether two paths lead to one file or folder. */
+export async function leadToOne(a: string, b: string): Promise<boolean> {
+  try {
+    return await sameFile(await realpath(a), await realpath(b))
+  } catch {
+    return false
+  }
+}
+
 /** Whether a path lies in a folder, or is that folder, once the links on the way to it are followed. */
 export async function insideRoot(root: string, path: string): Promise<boolean> {
   const [folder, target] = [resolve(root), resolve(path)]

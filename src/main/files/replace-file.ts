@@ -73,14 +73,15 @@ function exchange(
   return false
 }
 
-/** If it stays, it is swept away with what ended processes left. */
-function discard(temp: string): void {
+/** Removes a file of the app's own. If it stays, it is swept away with what ended processes left. */
+export function discard(temp: string): void {
   try {
     unlinkSync(temp)
   } catch {}
 }
 
-function putIfFree(temp: string, path: string): boolean {
+/** Gives a file a name that nothing has yet; whether it could. It may keep its own one beside. */
+export function putIfFree(temp: string, path: string): boolean {
   try {
     linkSync(temp, path)
     return true

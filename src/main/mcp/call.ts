@@ -15,7 +15,7 @@ import type { McpHost } from "./host"
 import { type Offer, readArguments } from "./offer"
 import { isOutsideAgent, type SessionProfile } from "./profile"
 import { workOnProject } from "./project-work"
-import { folderRuleOf, reachesOf, readsOf } from "./reach"
+import { folderRuleOf, reachesOf, readsOf, requireNewOutput } from "./reach"
 
 /** How a call into a window wraps the error that it brings back. */
 const IPC_ERROR_PREFIX = /^Error invoking remote method '[^']*': (Error: )?/
@@ -54,6 +54,7 @@ export async function callTool(
     const workspace = chatId ? host.chatWorkspace(chatId) : undefined
     const rule = folderRuleOf(host, profile, call.signal)
     await rule?.require(await reachesOf(host, tool, args))
+    await requireNewOutput(host, tool, args)
     const context = {
       ...{ ...call, mcpUrl: mcpUrl(), chatId, workspace, review, reviewPass, createdInReview },
       mayRead: rule && (async (paths: readonly string[]) => rule.require(await readsOf(paths))),

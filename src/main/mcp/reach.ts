@@ -8,7 +8,7 @@ import { isWebAddress } from "../../shared/media/src-name"
 import type { FilmReader } from "../calls/film-reader"
 import { type Access, namedFiles } from "../calls/named-files"
 import type { Tool } from "../calls/tool"
-import { fromHome } from "../files/paths"
+import { fromHome, insideRoot, leadToOne, realFolder } from "../files/paths"
 import { walkFolder } from "../files/walk-folder"
 import { FolderGate, type OutsideReach, type Reach } from "../harness/folder-rule/gate"
 import type { McpHost } from "./host"
@@ -73,6 +73,22 @@ export async function reachesOf(
   return [...own, ...(await Promise.all(named)).flat()]
 }
 
+/** Fails where a tool would write over what it reads, or among the pictures of a sequence that it reads. */
+export async function requireNewOutput(host: Host, { input }: Tool, args: Record<string, unknown>): Promise<void> {
+  const project = projectOf(host, args)
+  const named = namedFiles(input, args)
+  for (const output of named.filter(({ access }) => access === "write")) {
+    const target = targetOf(project?.dir, output.name)
+    if (target === undefined) continue
+    for (const { name } of named.filter(({ access }) => access === "read")) {
+      const source = await sourceOf(host, project?.id, name)
+      const isRead =
+        source && ((await leadToOne(source, target)) || (await insideRoot(await realFolder(source), target)))
+      if (isRead) throw invalidInput(`${output.name} is what the tool reads, and stays as it is. Pass another path.`)
+    }
+  }
+}
+
 export const readsOf = async (paths: readonly string[]): Promise<Reach[]> =>
   (await Promise.all(paths.map((path) => reachesAt(path, "read")))).flat()
 
@@ -90,7 +106,10 @@ async function sourceOf({ sources }: Host, project: string | undefined, name: st
 }
 
 /** Where a tool writes what is no whole path: in the project's library. */
-const targetOf = (dir: string | undefined, name: string) => (isAbsolute(name) ? name : dir && join(dir, "assets", name))
+function targetOf(dir: string | undefined, name: string): string | undefined {
+  const whole = fromHome(name)
+  return isAbsolute(whole) ? whole : dir && join(dir, "assets", name)
+}
 
 /** Whoever reads a folder follows the links in it. */
 async function reachesAt(path: string, access: Access): Promise<Reach[]> {

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs"
-import { copyFile, mkdir, readdir, readFile, stat, writeFile } from "node:fs/promises"
+import { copyFile, mkdir, readdir, readFile, stat, symlink, writeFile } from "node:fs/promises"
 import { basename, dirname, join, resolve } from "node:path"
 import { Client } from "@modelcontextprotocol/sdk/client/index.js"
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
@@ -236,6 +236,34 @@ test("footage can be looked at and listened to", async () => {
   expect(pictures).toHaveLength(1)
   // Other users of the machine share the temporary folder.
   expect((await stat(dirname(sound.path))).mode & 0o77).toBe(0)
+})
+
+test("no tool writes over what it reads, nor over a file that somebody else made", async () => {
+  const talk = await media.make("own.wav", "-f", "lavfi", "-i", "sine=d=1")
+  const path = join(on.home, "talk.wav")
+  const [link, letter] = [join(on.home, "link.wav"), join(on.home, "letter.png")]
+  await copyFile(talk, path)
+  await symlink(path, link)
+  for (const name of ["audio_enhance", "media_waveform", "media_transcribe", "media_filmstrip", "media_segment"]) {
+    for (const output of [path, link]) {
+      expect((await call(name, { path, output })).refusal).toContain("is what the tool reads, and stays as it is.")
+    }
+  }
+  expect((await readFile(path)).equals(await readFile(talk))).toBe(true)
+
+  await writeFile(letter, "Dear all")
+  const beside = join(on.home, "letter 2.png")
+  for (const _time of [1, 2]) expect((await done("media_waveform", { path, output: letter })).data.path).toBe(beside)
+  expect(await readFile(letter, "utf8")).toBe("Dear all")
+  // The agent's own picture makes room for its next one.
+  for (const _time of [1, 2]) expect((await done("media_waveform", { path, output: beside })).data.path).toBe(beside)
+
+  const clip = join(dir, "assets", "clip.mp4")
+  await writeFile(join(dir, "index.tsx"), FILM.replace("<rect", '<video id="clip" src="clip.mp4" end={2} /><rect'))
+  const size = (await stat(clip)).size
+  const { refusal } = await call("export", { projectId, id: "main", path: clip, overwrite: true })
+  expect(refusal).toContain("clip.mp4 is a file that the film plays, and the export would replace it.")
+  expect((await stat(clip)).size).toBe(size)
 })
 
 test.skipIf(!process.env.DISPLAY)("the editor window can be seen", async () => {

@@ -1,11 +1,11 @@
-import { rename as moveFolder, realpath, stat } from "node:fs/promises"
+import { rename as moveFolder, stat } from "node:fs/promises"
 import { dirname, isAbsolute, join, resolve } from "node:path"
 import { invalidInput } from "../../shared/failure"
 import type { Plan } from "../../shared/plan/plan"
 import { folderName } from "../files/folder-name"
 import { missingFolder } from "../files/missing-folder"
 import { updatePackageJson } from "../files/package-json"
-import { exists, realFolder, sameFile } from "../files/paths"
+import { exists, leadToOne, realFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { log } from "../log/log"
 import type { ProjectRecord, ProjectSummary, Registry, WorkspaceRecord } from "../registry/registry"
@@ -230,7 +230,7 @@ export class ProjectList {
     const { projects } = this.registry
     const found = projects.find((record) => record.dir === dir)
     if (found) return found
-    const isSame = await Promise.all(projects.map((record) => leadToOneFolder(record.dir, dir)))
+    const isSame = await Promise.all(projects.map((record) => leadToOne(record.dir, dir)))
     return projects[isSame.indexOf(true)]
   }
 
@@ -239,7 +239,7 @@ export class ProjectList {
     for (const [folder, taken] of this.#opening) if (taken === id && folder !== dir) return true
     this.#opening.set(dir, id)
     const other = this.registry.projects.find((record) => record.id === id)
-    if (!other || (await leadToOneFolder(other.dir, dir))) return false
+    if (!other || (await leadToOne(other.dir, dir))) return false
     if (await exists(join(other.dir, "package.json"))) return true
     // Where its disk is there, it was moved. Where that is away, this is a copy of it, but for the folder itself.
     if (await exists(dirname(other.dir))) return false
@@ -249,14 +249,6 @@ export class ProjectList {
   async #save(): Promise<void> {
     await this.registry.save()
     this.emit("list")
-  }
-}
-
-async function leadToOneFolder(a: string, b: string): Promise<boolean> {
-  try {
-    return await sameFile(await realpath(a), await realpath(b))
-  } catch {
-    return false
   }
 }
 

@@ -1,6 +1,7 @@
-import { extname, isAbsolute, join, parse } from "node:path"
+import { basename, dirname, extname, isAbsolute, join, parse, posix } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { outputFile } from "../calls/output"
+import { madeFiles } from "../files/made-files"
 import { ownMediaPlace } from "../files/own-files"
 import { fromHome, isTaken } from "../files/paths"
 import { serial } from "../files/serial"
@@ -9,6 +10,8 @@ import { serial } from "../files/serial"
 export interface MaskTarget {
   file: string
   src?: string
+  /** The folder of the project whose library it is. */
+  home?: string
 }
 
 interface Place {
@@ -25,7 +28,7 @@ export async function maskTarget(output: string | undefined, place: Place): Prom
   if (!output) return dir === undefined ? { file: await outputFile(undefined, "mask", "mask") } : freeName(dir, place)
   if (/^[a-z][a-z0-9+.-]*:\/\//i.test(output)) throw invalidInput(`The mask cannot be written to a URL (${output}).`)
   const path = fromHome(output)
-  if (isAbsolute(path)) return { file: extname(path) ? path : `${path}.mask` }
+  if (isAbsolute(path)) return { file: await (await madeFiles()).placeFor(extname(path) ? path : `${path}.mask`) }
   if (dir === undefined) {
     throw new Failure(
       "no-project",
@@ -46,7 +49,8 @@ function withExtension(path: string, output: string): string {
 async function inLibrary(dir: string, path: string, output: string): Promise<MaskTarget> {
   const src = join(path).replaceAll("\\", "/")
   if (src.startsWith("../")) throw invalidInput(`output must stay inside the project's library: ${output}`)
-  return { src, file: await ownMediaPlace(dir, join("assets", src)) }
+  const file = await (await madeFiles(dir)).placeFor(await ownMediaPlace(dir, join("assets", src)))
+  return { src: posix.join(dirname(src), basename(file)), file, home: dir }
 }
 
 /** In turn, so that whoever asks first gets the first name. */

@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test } from "vitest"
+import { madeFiles } from "../files/made-files"
 import { frameSpan } from "./frame-span"
 import { maskTarget } from "./mask-target"
 
@@ -55,11 +56,13 @@ test.each([
   else expect(await target(output)).toMatchObject(wanted)
 })
 
-test("a mask takes the place of a link to one that earlier versions play", async () => {
+test("a mask takes the place of a link to one that was made before, and of nobody else's", async () => {
   await mkdir(join(dir, "assets"))
   await writeFile(join(dir, "kept.mask"), "")
   await symlink("../kept.mask", join(dir, "assets", "hero.mask"))
-  expect((await target("hero")).file).toBe(join(dir, "assets", "hero.mask"))
+  expect((await target("hero")).src).toBe("hero 2.mask")
+  await (await madeFiles(dir)).add(join(dir, "kept.mask"))
+  expect((await target("hero")).src).toBe("hero.mask")
 })
 
 test("a path in the library needs a project", async () => {

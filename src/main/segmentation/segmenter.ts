@@ -8,10 +8,10 @@ import type { Findings } from "../../shared/mask/findings"
 import { round } from "../../shared/numbers"
 import { sentenceOf } from "../../shared/plain-words"
 import { timecode } from "../../shared/time"
-import { outputFile } from "../calls/output"
+import { outputFile, saveOutput } from "../calls/output"
 import type { ToolImage } from "../calls/tool"
 import { toldPlainly } from "../files/disk-errors"
-import { writeFileAtomic } from "../files/write-file"
+import { madeFiles } from "../files/made-files"
 import { untilAborted } from "../hosts/until-aborted"
 import { log } from "../log/log"
 import { grabFrames } from "../media/frames/grab-frame"
@@ -211,7 +211,7 @@ export class Segmenter {
   /** Follows the object, writes its mask, and makes a picture of the track. */
   async #track(
     jobId: string,
-    { file }: MaskTarget,
+    { file, home }: MaskTarget,
     order: Order,
     { model }: Looked,
     onProgress = (_done: number, _total: number) => {},
@@ -221,7 +221,7 @@ export class Segmenter {
     this.#reserved.add(file)
     try {
       const { mask, frames, grid, ...found } = await this.#segment(model, { ...order, jobId }, signal)
-      await writeFileAtomic(file, mask!)
+      await (await madeFiles(home)).save(file, mask!)
       const indices = frames.map(({ index }) => index)
       const pngs = await framesOf(order, indices, SHEET_WIDTH, signal)
       const cells = frames.map(({ index, field }, i) => {
@@ -287,9 +287,7 @@ async function framesOf(
 }
 
 async function savePicture(png: Uint8Array): Promise<string> {
-  const file = await outputFile(undefined, "segment", "png")
-  await writeFileAtomic(file, png)
-  return file
+  return saveOutput(await outputFile(undefined, "segment", "png"), png)
 }
 
 /** Removes what earlier releases of a model left beside it. */

@@ -32,6 +32,8 @@ export interface ExportPlan {
   /** The scene has no fill, so what nothing covers is transparent. */
   alpha: boolean
   offline?: OfflineMedia[]
+  /** The paths of all files that it plays. */
+  plays?: string[]
 }
 
 /** One stretch of sound. Its times in the output count from the export's start. */

@@ -1,22 +1,22 @@
-import { dirname } from "node:path"
 import type { ExportRange } from "../../../shared/export/plan"
 import type { HandoffFormat, HandoffResult } from "../../../shared/handoff/format"
-import { serial } from "../../files/serial"
+import { isTaken } from "../../files/paths"
 import { log } from "../../log/log"
 import type { Projects } from "../../projects/projects"
 import type { Worker } from "../../windows/worker"
-import { exportTarget, freePath } from "../target"
+import type { Exporter } from "../exporter"
+import { exportTarget } from "../target"
 import { writeHandoff } from "./write-handoff"
 
 /** What a handoff needs of the app. */
 export interface HandoffHost {
   projects: Pick<Projects, "get" | "ensureCompiles">
   worker: Worker
-  exporter: { queue: { pathTaken: (path: string) => boolean } }
+  exporter: Pick<Exporter, "giveUp">
 }
 
 interface HandoffOptions {
-  /** Writes over a file at the path, which is kept otherwise. */
+  /** A file at the path goes to the trash. It is kept otherwise. */
   replace?: boolean
   range?: ExportRange
 }
@@ -34,10 +34,8 @@ export async function exportHandoff(
   const { id, dir } = host.projects.get(projectId)
   const asked = await exportTarget(dir, sceneId, format, path)
   const plan = await host.worker.ask("handoff", { projectId: id, id: sceneId, range })
-  // Two at once must not find the same name free.
-  const result = await serial(`handoff ${dirname(asked)}`, () =>
-    writeHandoff(plan, format, replace ? asked : freePath(asked, host.exporter.queue.pathTaken)),
-  )
+  if (replace && (await isTaken(asked))) await host.exporter.giveUp(asked)
+  const result = await writeHandoff(plan, format, asked)
   log("info", `[handoff] wrote ${format} for ${id}/${sceneId}: ${result.path}`)
   return result.path === asked ? result : { ...result, keptExisting: asked }
 }

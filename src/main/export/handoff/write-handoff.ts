@@ -8,7 +8,7 @@ import {
 } from "../../../shared/handoff/format"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
 import { round } from "../../../shared/numbers"
-import { writeFileAtomic } from "../../files/write-file"
+import { writeNew } from "../../files/made-files"
 import { captionCues, toSrt, toVtt } from "./captions"
 import { sourceFacts } from "./source-facts"
 import { toFcpxml } from "./timeline/fcpxml"
@@ -28,11 +28,10 @@ interface HandoffText {
   result: Omit<HandoffResult, "path">
 }
 
-/** Writes a scene as captions or as a timeline, over whatever is at the path. */
+/** Writes a scene as captions or as a timeline, under the first free name. */
 export async function writeHandoff(plan: HandoffPlan, format: HandoffFormat, path: string): Promise<HandoffResult> {
   const { text, result } = await handoffText(plan, format)
-  await writeFileAtomic(path, text)
-  return { path, ...result }
+  return { path: await writeNew(path, text), ...result }
 }
 
 export async function handoffText(plan: HandoffPlan, format: HandoffFormat): Promise<HandoffText> {

@@ -40,6 +40,8 @@ export interface Job extends ExportRequest {
   offline?: OfflineMedia[]
   audio?: ExportedAudio
   madeFrom?: MadeFrom
+  /** The stamp of the file that stood at the path when it was asked for. */
+  replaces?: string
   /** The finished file's stamp. */
   written?: string
   stage?: JobStage

@@ -8,13 +8,14 @@ import { optionalProjectId, timeField } from "../../calls/fields"
 import { writes } from "../../calls/named-files"
 import { requireAbsolute } from "../../calls/output"
 import { type ToolContext, tool } from "../../calls/tool"
+import { freePath } from "../../files/free-name"
 import { readPackageJson } from "../../files/package-json"
 import { requireProject } from "../../projects/known-project"
 import type { ProjectRecord } from "../../registry/registry"
 import type { ExportHost } from "../export-scene"
 import { exportSettings } from "../export-settings"
 import { exportHandoff } from "../handoff/export-handoff"
-import { exportTarget, freePath, normalizeConfig } from "../target"
+import { exportTarget, normalizeConfig } from "../target"
 import type { UserPresets } from "../user-presets"
 import { renderScene } from "./render-scene"
 import { exportRange, presetSettings } from "./settings"
@@ -101,7 +102,7 @@ async function render(host: ExportToolHost, project: ProjectRecord, asked: Asked
   const free = overwrite ? wanted : freePath(wanted, host.exporter.queue.pathTaken)
   const request = { projectId: project.id, sceneId: scene, path: free, config, range, allowOffline }
   const finished = await renderScene(host, request, context)
-  return free === wanted ? finished : { ...finished, keptExisting: wanted }
+  return finished.path === wanted ? finished : { ...finished, keptExisting: wanted }
 }
 
 async function settingsFor(presets: UserPresets, { dir }: ProjectRecord, { scene, preset, loudness }: Asked) {

@@ -5,9 +5,8 @@ import { round } from "../../../shared/numbers"
 import { timecode } from "../../../shared/time"
 import { outputFolderField, projectIdField } from "../../calls/fields"
 import { reads } from "../../calls/named-files"
-import { INLINE_MAX_BYTES, INLINE_MAX_IMAGES, outputFolder } from "../../calls/output"
+import { INLINE_MAX_BYTES, INLINE_MAX_IMAGES, outputFolder, saveOutput } from "../../calls/output"
 import { tool } from "../../calls/tool"
-import { writeFileAtomic } from "../../files/write-file"
 import { grabFrame } from "../../media/frames/grab-frame"
 import { requireProject } from "../../projects/known-project"
 import type { Embedder } from "../embedder"
@@ -60,8 +59,7 @@ export const footageSearch = ({ frameModels, ...places }: FootagePlaces & { fram
       const shown = await pLimit(DECODES_AT_ONCE).map(hits, async ({ src, abs, fps, score, ...times }, i) => {
         const label = timecode(times.time, fps)
         const png = await grabFrame(abs, times.time, { maxWidth: THUMBNAIL_WIDTH, signal })
-        const path = join(folder, `${i + 1}-${label}.png`)
-        await writeFileAtomic(path, png)
+        const path = await saveOutput(join(folder, `${i + 1}-${label}.png`), png)
         const row = {
           path: src,
           time: round(times.time),

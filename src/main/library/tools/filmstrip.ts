@@ -1,9 +1,8 @@
 import { clampScale, filmstripLayout } from "../../../shared/sheet"
 import { mediaFile, outputFileField, scaleField, windowEnd, windowStart } from "../../calls/fields"
-import { outputFile } from "../../calls/output"
+import { outputFile, saveOutput } from "../../calls/output"
 import { clampedWindow } from "../../calls/times"
 import { tool } from "../../calls/tool"
-import { writeFileAtomic } from "../../files/write-file"
 import { grabFrames } from "../../media/frames/grab-frame"
 import type { Worker } from "../../windows/worker"
 import { type MediaPlaces, openVideo } from "../media-file"
@@ -19,7 +18,7 @@ export const mediaFilmstrip = ({ worker, ...places }: MediaPlaces & { worker: Wo
     async run({ scale, output, ...given }, { signal }) {
       const { file, track, rate, duration } = await openVideo(places, given, signal)
       const [start, end] = clampedWindow(given, duration)
-      const path = await outputFile(output, "filmstrip", "png")
+      const wanted = await outputFile(output, "filmstrip", "png")
       const zoom = clampScale(scale)
       const aspect = (track.width ?? 1920) / (track.height ?? 1080)
       const { cells, thumbW, thumbH } = filmstripLayout(zoom, aspect)
@@ -33,7 +32,7 @@ export const mediaFilmstrip = ({ worker, ...places }: MediaPlaces & { worker: Wo
       const frames = grabbed.map((png) => (png instanceof Error ? null : png))
       const order = { frames, scale: zoom, aspect, secPerCell, fps: rate, start }
       const png = await worker.ask("filmstrip", order, signal)
-      await writeFileAtomic(path, png)
+      const path = await saveOutput(wanted, png)
       return { output: { path }, images: [{ path, png }] }
     },
   })

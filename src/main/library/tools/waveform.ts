@@ -3,10 +3,9 @@ import { invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { clampScale, MIN_SILENCE, silentRuns, waveformLayout } from "../../../shared/sheet"
 import { mediaFile, outputFileField, scaleField, windowEnd, windowStart } from "../../calls/fields"
-import { outputFile } from "../../calls/output"
+import { outputFile, saveOutput } from "../../calls/output"
 import { clampedWindow } from "../../calls/times"
 import { tool } from "../../calls/tool"
-import { writeFileAtomic } from "../../files/write-file"
 import { streamPeaks } from "../../media/sound/peaks"
 import type { Worker } from "../../windows/worker"
 import { type MediaPlaces, openAudio } from "../media-file"
@@ -38,7 +37,7 @@ export const mediaWaveform = ({ worker, ...places }: MediaPlaces & { worker: Wor
     async run({ threshold, minSilence = MIN_SILENCE, scale, output, ...given }, { signal }) {
       const { file, track, probed, duration } = await openAudio(places, given, signal)
       const [start, end] = clampedWindow(given, duration)
-      const path = await outputFile(output, "waveform", "png")
+      const wanted = await outputFile(output, "waveform", "png")
       const zoom = clampScale(scale)
       const { peaksPerSecond } = waveformLayout(zoom, end - start)
       const { sampleRate, channels } = track
@@ -61,7 +60,7 @@ export const mediaWaveform = ({ worker, ...places }: MediaPlaces & { worker: Wor
         start,
       }
       const png = await worker.ask("waveform", order, signal)
-      await writeFileAtomic(path, png)
+      const path = await saveOutput(wanted, png)
       const inFile = (peak: number) => round(Math.min(end, start + peak / peaksPerSecond))
       return {
         output: {

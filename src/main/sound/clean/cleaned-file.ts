@@ -10,7 +10,8 @@ const VIDEO_KEPT = new Set([".mp4", ".mov", ".m4v", ".mkv", ".webm"])
 
 const SUFFIX = ".clean"
 
-export const isCleaned = (source: string) => parse(source).name.endsWith(SUFFIX)
+/** Also of one that found its name taken. */
+export const isCleaned = (source: string) => /\.clean( \d+)?$/.test(parse(source).name)
 
 /** What the cleaned file of a recording ends in. */
 export function cleanedExtension(source: string, { type }: Pick<ProbeResult, "type">): string {

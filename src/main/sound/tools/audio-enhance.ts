@@ -1,4 +1,4 @@
-import { rename, rm } from "node:fs/promises"
+import { rm } from "node:fs/promises"
 import { basename, dirname, join, relative, sep } from "node:path"
 import { z } from "zod"
 import { Failure, invalidInput } from "../../../shared/failure"
@@ -6,6 +6,7 @@ import { round } from "../../../shared/numbers"
 import { mediaFile, outputFileField } from "../../calls/fields"
 import { outputFile } from "../../calls/output"
 import { tool } from "../../calls/tool"
+import { madeFiles } from "../../files/made-files"
 import { ownMediaPlace } from "../../files/own-files"
 import { makeFolder, sameFile } from "../../files/paths"
 import { serial } from "../../files/serial"
@@ -86,11 +87,11 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
         loudness: asked.loudness === undefined ? DEFAULT_CLEANING.loudness : asked.loudness,
       }
       const extension = cleanedExtension(source, probed)
-      const target = project
+      const wanted = project
         ? await ownMediaPlace(project.dir, join("assets", cleanedPath(join(project.dir, "assets"), source, extension)))
         : await outputFile(output, "clean", extension.slice(1))
-      await makeFolder(dirname(target))
-      const partial = join(dirname(target), `.${basename(target)}.partial${extension}`)
+      await makeFolder(dirname(wanted))
+      const partial = join(dirname(wanted), `.${basename(wanted)}.partial${extension}`)
       const clean = async () => {
         try {
           const cleaned = await cleanSpeech(source, partial, settings, {
@@ -102,14 +103,13 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
             },
           })
           signal.throwIfAborted()
-          await rename(partial, target)
-          return cleaned
+          return { ...cleaned, target: await (await madeFiles(project?.dir)).place(partial, wanted) }
         } finally {
           await rm(partial, { force: true })
         }
       }
       // Two at once would write the same file.
-      const cleaned = await untilAborted(serial(partial, clean), signal)
+      const { target, ...cleaned } = await untilAborted(serial(partial, clean), signal)
 
       const libraryPath = project ? relative(join(project.dir, "assets"), target).split(sep).join("/") : null
       if (project) projects.emit("assets", project.id)

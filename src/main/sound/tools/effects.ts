@@ -1,18 +1,18 @@
-import { join } from "node:path"
+import { basename, join } from "node:path"
 import { z } from "zod"
 import { Failure } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { optionalProjectId, outputFileField } from "../../calls/fields"
 import { outputFile } from "../../calls/output"
 import { tool } from "../../calls/tool"
+import { madeFiles } from "../../files/made-files"
 import { ownFolder } from "../../files/own-files"
-import { makeFolder } from "../../files/paths"
 import { requireProject } from "../../projects/known-project"
 import type { Projects } from "../../projects/projects"
 import { DEFAULT_PEAK_DB, getSound, listSounds, renderSound } from "../effects/bank"
 import { CATALOG } from "../effects/catalog/catalog"
 import type { SoundMeasurement } from "../effects/measure"
-import { writeWav } from "../effects/wav"
+import { encodeWav } from "../effects/wav"
 
 const KINDS = [...new Set(CATALOG.flatMap(({ kinds }) => kinds))].sort().join(", ")
 
@@ -79,16 +79,15 @@ export const sfxRender = (projects: Projects) =>
       const take = rendered.seed === sound.seed ? "" : `-take${rendered.seed}`
       const level = peakDb === undefined || peakDb === DEFAULT_PEAK_DB ? "" : `-peak${peakDb}`
       const name = `${id.replace("/", "-")}${take}${level}.wav`
-      const path = project
+      const wanted = project
         ? join(await ownFolder(project.dir, "assets/sfx"), name)
         : await outputFile(output, "sfx", "wav")
-      await makeFolder(join(path, ".."))
-      await writeWav(path, rendered.audio)
+      const path = await (await madeFiles(project?.dir)).save(wanted, encodeWav(rendered.audio))
       if (project) projects.emit("assets", project.id)
       return {
         id,
         path,
-        libraryPath: project ? `sfx/${name}` : null,
+        libraryPath: project ? `sfx/${basename(path)}` : null,
         seed: rendered.seed,
         peakDb: round(rendered.measurement.peakDb, 1),
         ...facts(rendered.measurement),

@@ -176,6 +176,12 @@ test("a cleaned recording lands beside the original, and the scene's clips switc
   expect(Math.abs(cleaned.after.lufs + 16)).toBeLessThan(1)
   expect(await source()).toContain('src="clean/voice.clean.flac"')
   await expect(call("audio_enhance", { path: "clean/voice.clean.flac" })).rejects.toThrow("already a cleaned file")
+
+  // Somebody takes out a cough by hand.
+  await writeFile(cleaned.path, "mended")
+  const again = await call("audio_enhance", { ...given, scene: undefined })
+  expect(again.libraryPath).toBe("clean/voice.clean 2.flac")
+  expect(await readFile(cleaned.path, "utf8")).toBe("mended")
 })
 
 test("sound effects are listed as they measure, and land in the library", async () => {

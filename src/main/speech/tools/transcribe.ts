@@ -5,10 +5,9 @@ import { round } from "../../../shared/numbers"
 import { stageText } from "../../../shared/speech/stages"
 import { mediaFile, windowEnd, windowStart } from "../../calls/fields"
 import { writes } from "../../calls/named-files"
-import { outputFile } from "../../calls/output"
+import { outputFile, saveOutput } from "../../calls/output"
 import { clampedWindow } from "../../calls/times"
 import { tool } from "../../calls/tool"
-import { writeFileAtomic } from "../../files/write-file"
 import { type MediaPlaces, openAudio } from "../../library/media-file"
 import { speakerSummary } from "../../model-host/words/speakers"
 import { requireProject } from "../../projects/known-project"
@@ -75,9 +74,8 @@ export const mediaTranscribe = ({ transcriber, ...places }: Uses) =>
         ...{ start, end, glossary, signal, offline: reviewPass },
         tell: (report) => progress(report.total ? report.done! / report.total : 0, stageText(report)),
       })
-      const path = await outputFile(output, "transcript", "json")
       const written = transcriptFile(transcript, options.speakers !== undefined)
-      await writeFileAtomic(path, JSON.stringify(written, null, 2))
+      const path = await saveOutput(await outputFile(output, "transcript", "json"), JSON.stringify(written, null, 2))
       return { path, ...answerOf(written, transcript) }
     },
   })

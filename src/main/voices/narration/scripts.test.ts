@@ -109,6 +109,17 @@ test("a new reading leaves the sound that earlier versions play", async () => {
   expect((await readFile(join(dir, "assets", NARRATION))).equals(before)).toBe(false)
 })
 
+test("somebody's own recording gives up the narration's name, and nothing else", async () => {
+  await write("Hello.")
+  const { path } = await scripts.voice(project)
+  await writeFile(path, "my own voice")
+  await write("Hello there.")
+  expect(await scripts.voice(project)).toMatchObject({ keptExisting: "voiceover/narration 2.wav" })
+  expect(await readFile(join(dir, "assets", "voiceover", "narration 2.wav"), "utf8")).toBe("my own voice")
+  await write("Goodbye.")
+  expect(await scripts.voice(project)).not.toHaveProperty("keptExisting")
+})
+
 test("a reading that is canceled leaves the last narration, and what was read is kept", async () => {
   await write("Hello.")
   const { path } = await scripts.voice(project)

@@ -1,16 +1,16 @@
 import { readFile } from "node:fs/promises"
-import { join } from "node:path"
+import { basename, dirname, join, posix } from "node:path"
 import pLimit from "p-limit"
 import { canceled, invalidInput } from "../../../shared/failure"
 import { NARRATION, NARRATION_WORDS } from "../../../shared/narration/narration"
 import type { ParsedScript } from "../../../shared/narration/script"
 import { joined, round } from "../../../shared/numbers"
 import { jsonText } from "../../files/json"
+import { madeFiles } from "../../files/made-files"
 import { ownFile, ownMediaPlace } from "../../files/own-files"
-import { writeFileAtomic } from "../../files/write-file"
 import { PARAGRAPH_PAUSE_S, peakNormalize } from "../../model-host/voices/voice-sound"
 import type { Segment } from "../../model-host/words/timed-words"
-import { writeWav } from "../../sound/effects/wav"
+import { encodeWav } from "../../sound/effects/wav"
 import { voiceName } from "../engines/engines"
 import { decode, RATE } from "../sound"
 import { createVoiceover, type Quality, type Speaker, type Voiceover } from "../voiceover/voiceover"
@@ -31,6 +31,8 @@ export interface VoiceResult {
   /** Of the sound, and of its words. */
   path: string
   transcript: string
+  /** The library path that somebody's own recording has now, which had the narration's name. */
+  keptExisting?: string
   duration: number
   timing: NarrationFile["timing"]
   /** The beats that were spoken now; all others were there. */
@@ -76,13 +78,15 @@ export async function voiceScript(
     voice: voiceName(read.engine, read.voice),
   }
   if (signal?.aborted) throw canceled()
-  await writeWav(path, [peakNormalize(samples)], RATE)
-  await writeFileAtomic(transcript, jsonText(narration))
+  const made = await madeFiles(projectDir)
+  const theirs = await made.replace(path, encodeWav([peakNormalize(samples)], RATE))
+  await made.replace(transcript, jsonText(narration))
 
   const before = spansOf(stems, last)
   return {
     path,
     transcript,
+    ...(theirs && { keptExisting: posix.join(dirname(NARRATION), basename(theirs)) }),
     duration: narration.duration,
     timing: narration.timing,
     read: voiced.flatMap(({ reused }, index) => (reused ? [] : index)),

@@ -116,13 +116,14 @@ export const scriptTools = (uses: Uses): Tool[] => {
         const onProgress = (done: number, total: number) => progress(done / total, `Voiced ${done} of ${total} beats`)
         // Whoever joined a reading that another began can't cancel it, and still goes at once.
         const voiced = await untilAborted(scripts.voice(project, { quality, signal, onProgress }), signal)
-        const { duration, timing, read, approximated } = voiced
+        const { duration, timing, read, approximated, keptExisting } = voiced
         const { meta, narration } = await scripts.read(project)
         const moved = voiced.beats.filter(({ moved }) => Math.abs(moved) >= MOVED_S).map(({ index }) => index)
         const placed = narration?.placed ?? false
         return {
           libraryPath: NARRATION,
           transcript: NARRATION_WORDS,
+          ...(keptExisting && { keptExisting }),
           ...{ duration, timing, read },
           beats: voiced.beats.map(({ index, start, end }) => ({ index, start, end })),
           ...(moved.length > 0 && { moved }),

@@ -277,6 +277,11 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     return this.#sources.replacedFilms()
   }
 
+  /** The paths of all files that the composition has used so far. */
+  playedFiles(): string[] {
+    return this.#sources.paths()
+  }
+
   /** Every file that the composition has used so far, with the stamp that it was read with. */
   usedFiles(): ReturnType<Sources["stamps"]> {
     return this.#sources.stamps()

@@ -152,6 +152,11 @@ export class Sources {
     return Object.fromEntries(Array.from(this.#sources, ([key, { stamp }]) => [key, stamp]))
   }
 
+  /** Where the files are that could be read. */
+  paths(): string[] {
+    return [...this.#sources.values()].flatMap(({ outcome }) => (outcome && "file" in outcome ? outcome.file.abs : []))
+  }
+
   close(): void {
     this.#isClosed = true
     clearTimeout(this.#burst)

@@ -96,6 +96,7 @@ function planExport(mount: ExactMount, scene: SceneNode, window: Window, order: 
     audio: audioPlan(media, scene, spans, window),
     alpha: !scene.props.fill,
     offline: offlineMedia(media, scene, spans, window),
+    plays: media.playedFiles(),
   }
 }
 

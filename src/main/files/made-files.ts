@@ -1,0 +1,123 @@
+import { appendFile, readFile, stat, writeFile } from "node:fs/promises"
+import { dirname, join } from "node:path"
+import pLimit from "p-limit"
+import { userDataDir } from "../user-data"
+import { sumOf } from "./content"
+import { about } from "./disk-errors"
+import { freePath, pathBeside } from "./free-name"
+import { ownFile } from "./own-files"
+import { isTaken, makeFolder } from "./paths"
+import { discard, putIfFree } from "./replace-file"
+import { moveOver, tempPath, writeFileAtomic } from "./write-file"
+
+// Where people have files, the app's own are those that it wrote down as it made them, by the sum of what they hold. All
+// others are a person's, whatever their names and dates say: nothing is written over them, and none of them is deleted.
+//
+//   const path = await writeNew(wanted, text)             // under the first free name
+//   const made = await madeFiles(project.dir)
+//   const path = await made.save(wanted, png)             // the same, or in the place of the app's own last one
+//   await made.replace(path, wav)                         // under this name: what a person has there is set aside
+
+/** Gives a finished file the first free name: the one asked for, or the next that counts on from it. */
+export function placeNew(file: string, path: string): string {
+  const place = freePath(path, (name) => !putIfFree(file, name))
+  discard(file)
+  return place
+}
+
+/** Has a file give up its name. It stays beside, under the next one that is free. */
+export const setAside = (path: string): string => placeNew(path, path)
+
+/** Writes a file that takes nobody's place, and gives its path. */
+export const writeNew = (path: string, data: string | Uint8Array): Promise<string> =>
+  written(path, data, async (temp) => placeNew(temp, path))
+
+/** What the app made in a project, on whichever computer; without one, wherever an agent wanted it. */
+export async function madeFiles(project?: string): Promise<MadeFiles> {
+  return new MadeFiles(
+    project ? await ownFile(project, join(".pelmor", "made-files")) : join(userDataDir(), "made-files"),
+  )
+}
+
+const READ_AT_ONCE = 4
+const SUM_BYTES = 65
+/** Whoever made more than that meets the oldest ones as a person's. */
+const MOST = 20_000
+
+/** The sums of what was made in one place, each on a line. They name no paths, for people move their folders. */
+export class MadeFiles {
+  constructor(private readonly record: string) {}
+
+  /** Whether a file holds just what the app once wrote. */
+  async has(path: string): Promise<boolean> {
+    const before = await stat(path).catch(() => undefined)
+    const known = before?.isFile() ? await this.#sums() : []
+    if (known.length === 0) return false
+    const sum = await sumOf(path)
+    // Somebody may have saved it while it was read.
+    const { mtimeMs, ino } = await stat(path)
+    return known.includes(sum) && mtimeMs === before!.mtimeMs && ino === before!.ino
+  }
+
+  /** Writes down what was made, before it gets its name. */
+  async add(...files: string[]): Promise<void> {
+    const sums = await pLimit(READ_AT_ONCE).map(files, (file) => sumOf(file))
+    await makeFolder(dirname(this.record))
+    await appendFile(this.record, sums.map((sum) => `${sum}\n`).join(""))
+    if ((await stat(this.record)).size <= 2 * MOST * SUM_BYTES) return
+    await writeFileAtomic(this.record, `${(await this.#sums()).slice(-MOST).join("\n")}\n`)
+  }
+
+  /** Where a file would be put now that is still to be made. */
+  async placeFor(path: string): Promise<string> {
+    for (let place = 0; ; place++) {
+      const name = pathBeside(path, place)
+      if (!(await isTaken(name)) || (await this.has(name))) return name
+    }
+  }
+
+  /** Puts a finished file in the place of the app's own last one, or beside what somebody else has put there. */
+  async place(file: string, path: string): Promise<string> {
+    await this.add(file)
+    for (let place = 0; ; place++) {
+      const name = pathBeside(path, place)
+      const isNew = putIfFree(file, name)
+      if (!isNew && !(await this.has(name))) continue
+      await (isNew ? discard(file) : moveOver(file, name))
+      return name
+    }
+  }
+
+  /** The same for what is still to be written. */
+  save(path: string, data: string | Uint8Array): Promise<string> {
+    return written(path, data, (temp) => this.place(temp, path))
+  }
+
+  /** Writes a file that can have no other name. What somebody else has put there is set aside: gives where it is now. */
+  replace(path: string, data: string | Uint8Array): Promise<string | undefined> {
+    return written(path, data, async (temp) => {
+      await this.add(temp)
+      if (putIfFree(temp, path)) return undefined
+      const theirs = (await this.has(path)) ? undefined : setAside(path)
+      await moveOver(temp, path)
+      return theirs
+    })
+  }
+
+  async #sums(): Promise<string[]> {
+    return (await readFile(this.record, "utf8").catch(() => "")).split("\n").filter(Boolean)
+  }
+}
+
+async function written<T>(path: string, data: string | Uint8Array, place: (temp: string) => Promise<T>): Promise<T> {
+  const temp = tempPath(path)
+  await makeFolder(dirname(path))
+  try {
+    await writeFile(temp, data, { flush: true })
+    return await place(temp)
+  } catch (error) {
+    throw about(path, error)
+  } finally {
+    discard(temp)
+  }
+}
