@@ -8,12 +8,14 @@ import { LOST_MID_CALL, SETTLE_MS } from "./bridge/bridge"
 import { exchange } from "./exchange"
 import { ensureApp, keyHeaders } from "./running-app"
 
-const CALL_WITHIN_MS = 3_600_000
+/** The longest that a timer can be. An export may take a day, and who waits hears at once when the app is gone. */
+const CALL_WITHIN_MS = 2 ** 31 - 1
 
 /** Calls one tool of the app, which is started when needed; gives the texts of its answer. */
 export async function callTool(
   name: string,
   args: Record<string, unknown>,
+  onProgress?: (done: number, message: string) => void,
 ): Promise<{ texts: string[]; failed: boolean }> {
   await ensureApp()
   const client = new Client({ name: "pelmor-cli", version: "0.1.0" })
@@ -37,7 +39,10 @@ export async function callTool(
   })
   await client.connect(transport)
   try {
-    const call = client.callTool({ name, arguments: args }, undefined, { timeout: CALL_WITHIN_MS })
+    const call = client.callTool({ name, arguments: args }, undefined, {
+      timeout: CALL_WITHIN_MS,
+      ...(onProgress && { onprogress: ({ progress, message = "" }) => onProgress(progress, message) }),
+    })
     const result = await Promise.race([call, lost])
     const parts = result.content as { type: string; text: string }[]
     return {

@@ -44,8 +44,16 @@ const commands: Record<string, (args: string[]) => Promise<boolean>> = {
 
   async call([tool, json = "{}"]) {
     if (!tool) throw invalidInput("Name the tool to call, e.g. pelmor call projects")
-    const { texts, failed } = await callTool(tool, argumentsFrom(json))
-    for (const text of texts) console.log(text)
+    let told = ""
+    const { texts, failed } = await callTool(tool, argumentsFrom(json), (done, message) => {
+      const line = `${Math.round(done * 100)}% ${message}`
+      if (line !== told) console.error(line)
+      told = line
+    })
+    // Programs read the answer from here, and people what goes with it.
+    const [answer = "", ...notes] = texts
+    console.log(answer)
+    for (const note of notes) console.error(note)
     return !failed
   },
 }

@@ -5,6 +5,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import type { Shell } from "../shell/shell"
 import { App } from "./app"
 import { pruneExports } from "./export/export-scene"
+import { fileTroubles } from "./files/trouble"
 import { healAtStart } from "./integrations/integrations"
 import { appCommand } from "./integrations/launch"
 import { installIpc } from "./ipc/install-ipc"
@@ -18,6 +19,8 @@ import { watchOwnFiles } from "./updates/own-files"
 import { guardFrames } from "./windows/sandbox"
 
 const QUIT_WITHIN_MS = 3000
+/** What people did is written however slow their disk is, unless it is gone. */
+const LAND_WITHIN_MS = 60_000
 /** A browser's start takes all of the processor, and the editor's first picture would come a second later. */
 const EDITOR_FIRST_MS = 1000
 /** How often a hidden app that was replaced looks whether it may start anew. */
@@ -103,9 +106,12 @@ export async function run({ shell, shellStarted, dist, userData, args }: Start):
     return quit()
   }
   if (!unfinished && !app.headless) compileLastProject(app.services.projects)
-  pruneExports(app.services, app.services.workspaces.movedRoot).catch((error) =>
-    log("warn", `[export] could not prune the export queue: ${error.message}`),
-  )
+  // A list of projects that was damaged may lack some whose exports are wanted.
+  if (fileTroubles().length === 0) {
+    pruneExports(app.services, app.services.workspaces.movedRoot).catch((error) =>
+      log("warn", `[export] could not prune the export queue: ${error.message}`),
+    )
+  }
   void app.services.chats.checkpoints.recover()
   app.services.linkedMedia
     .adopt(app.services.projects.records)
@@ -150,6 +156,8 @@ function quitOnce(app: App, shell: Shell): (last?: () => void) => void {
     await app.services.chats.stopAll().catch((error) => log("error", `[app] shutdown: ${error}`))
     const ended = app.shutdown().catch((error) => log("error", `[app] shutdown: ${error}`))
     await Promise.race([ended, sleep(QUIT_WITHIN_MS)])
+    const landed = app.services.landed().catch((error) => log("error", `[app] shutdown: ${error}`))
+    await Promise.race([landed, sleep(LAND_WITHIN_MS)])
     log("info", "[app] quit")
     markQuit()
     await Promise.all([stopLogFile(), shell.stop()])

@@ -308,10 +308,11 @@ export function createServices(surroundings: Surroundings) {
         externalRuns.endAll({ quick: true }).then(() => projects.closeAll()),
         exporter.close(),
         publishing.stop(),
-        // The last edit may still be on its way into the source, and it changes the view too.
-        projects.landed().then(() => view.flush()),
+        this.landed(),
         probes.flush(),
       ])
     },
+    /** Ends when what people did is on disk. The last edit may still be on its way into the source, and it changes the view too. */
+    landed: () => projects.landed().then(() => view.flush()),
   }
 }

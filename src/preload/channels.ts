@@ -50,7 +50,7 @@ const EVENTS = new Set([
   "publish:update",
   "publish:removed",
   "publish:draft-changed",
-  "app:lost-states",
+  "app:file-troubles",
   "updates:changed",
   "terminal:data",
   "terminal:exit",

@@ -36,6 +36,11 @@ export interface ToolContext {
    * answer is no. There is none where nobody has to allow it.
    */
   mayRead?(paths: readonly string[]): Promise<void>
+  /**
+   * Agents give up on a call after a quarter of an hour. Work that goes on by itself answers before, with what it is
+   * known by. There is no limit for who waits to the end.
+   */
+  answerWithinMs?: number
   /** The endpoint's address, for tools that start an agent of their own. */
   mcpUrl: string
   /** The in-app chat that the session belongs to. */

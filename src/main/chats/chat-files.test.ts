@@ -1,24 +1,31 @@
-import { mkdir, mkdtemp, rm, rmdir, writeFile } from "node:fs/promises"
+import { mkdtemp, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
 import { notice } from "../../shared/chat/transcript"
+import { fileTroubles } from "../files/trouble"
 import { ChatFiles } from "./chat-files"
 
-test("what comes after a line that a full disk has torn is kept", async () => {
+test("what a full disk doesn't take is told all the same, and written as soon as there is room", async () => {
   const dir = await mkdtemp(join(tmpdir(), "pelmor-chats-"))
   onTestFinished(() => rm(dir, { recursive: true }))
   const files = new ChatFiles(dir)
-  const events = join(dir, "chat", "events.jsonl")
+  const path = join(dir, "chat", "events.jsonl")
   await files.create("chat")
 
-  await rm(events)
-  await mkdir(events)
-  await files.append("chat", notice("This one can't be written."))
-  await rmdir(events)
-  await writeFile(events, '{"type":"item.comp')
+  await rm(path)
+  await symlink("/dev/full", path)
+  const [first, second, third] = ["One.", "Two.", "There is room again."].map((text) => notice(text))
+  await files.append("chat", first!)
+  await files.append("chat", second!)
+  expect(fileTroubles()).toContainEqual({ path, why: "can't be saved (ENOSPC)" })
 
-  const next = notice("There is room again.")
-  await files.append("chat", next)
-  expect((await files.readEvents("chat")).split("\n")).toEqual(['{"type":"item.comp', JSON.stringify(next), ""])
+  await rm(path)
+  // A crash has torn its last line.
+  await writeFile(path, '{"type":"item.comp')
+  const all = ['{"type":"item.comp', ...[first, second].map((event) => JSON.stringify(event)), ""]
+  expect((await files.readEvents("chat")).split("\n")).toEqual(all)
+  await files.append("chat", third!)
+  expect((await readFile(path, "utf8")).split("\n")).toEqual([...all.slice(0, -1), JSON.stringify(third), ""])
+  expect(fileTroubles()).not.toContainEqual(expect.objectContaining({ path }))
 })

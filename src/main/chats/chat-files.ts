@@ -6,18 +6,22 @@ import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
+import { noteTrouble, notSaved, settleTrouble } from "../files/trouble"
 import { writeFileAtomic } from "../files/write-file"
 import { log } from "../log/log"
 
 const ID = /^[\w-]+$/
+
+/** How long a full disk is left alone. */
+const TRY_AGAIN_MS = 5000
 
 export const unknownChat = (id: unknown) =>
   new Failure("not-found", "This chat is not there any more.", { advice: `No chat ${id}` })
 
 /** The folders of chats: each holds a record, the events of its transcript, and the texts that its turns changed. */
 export class ChatFiles {
-  /** The chats whose events end with a whole line. */
-  readonly #whole = new Set<string>()
+  /** The lines of each chat that aren't on disk yet. */
+  readonly #unsaved = new Map<string, string>()
 
   constructor(private readonly dir: string) {}
 
@@ -39,14 +43,19 @@ export class ChatFiles {
     return { ...known, id }
   }
 
-  readEvents(id: string): Promise<string> {
-    return readFile(this.#events(id), "utf8").catch(() => "")
+  /** With what the disk has not taken yet. */
+  async readEvents(id: string): Promise<string> {
+    const text = await readFile(this.#events(id), "utf8").catch((error) => {
+      if (error.code === "ENOENT") return ""
+      throw error
+    })
+    const unsaved = this.#unsaved.get(id) ?? ""
+    return text && unsaved && !text.endsWith("\n") ? `${text}\n${unsaved}` : text + unsaved
   }
 
   async create(id: string): Promise<void> {
     await makeFolder(this.folder(id))
     await appendFile(this.#events(id), "")
-    this.#whole.add(id)
   }
 
   saveMeta(meta: ChatMeta): Promise<void> {
@@ -55,13 +64,29 @@ export class ChatFiles {
     )
   }
 
+  /** What a disk doesn't take is kept, and written with what comes next, or as soon as there is room. */
   append(id: string, ...events: ChatEvent[]): Promise<void> {
     const lines = events.map((event) => `${JSON.stringify(event)}\n`).join("")
+    this.#unsaved.set(id, (this.#unsaved.get(id) ?? "") + lines)
+    return this.landed(id)
+  }
+
+  /** Ends when all that was told until now is on disk, or can't be. */
+  landed(id: string): Promise<void> {
     return this.write(id, async () => {
-      // Until the line has landed: a full disk may take half of it.
-      const isWhole = this.#whole.delete(id) || (await endsWithLine(this.#events(id)))
-      await appendFile(this.#events(id), isWhole ? lines : `\n${lines}`)
-      this.#whole.add(id)
+      const lines = this.#unsaved.get(id)
+      if (!lines) return
+      const path = this.#events(id)
+      try {
+        await appendWhole(path, lines)
+        const later = this.#unsaved.get(id)!.slice(lines.length)
+        if (later) this.#unsaved.set(id, later)
+        else this.#unsaved.delete(id)
+        settleTrouble(path)
+      } catch (error) {
+        noteTrouble({ path, why: notSaved(error) })
+        setTimeout(() => void this.landed(id), TRY_AGAIN_MS).unref()
+      }
     })
   }
 
@@ -76,6 +101,7 @@ export class ChatFiles {
   }
 
   remove(id: string): Promise<void> {
+    this.#unsaved.delete(id)
     return this.inTurn(id, () => rm(this.folder(id), { recursive: true, force: true }))
   }
 
@@ -84,14 +110,17 @@ export class ChatFiles {
   }
 }
 
-/** A line that a crash or a full disk has torn would take the next one with it. */
-async function endsWithLine(path: string): Promise<boolean> {
-  const file = await open(path, "r").catch(() => undefined)
-  if (!file) return true
+/** All of it or nothing. A line that a crash has torn would take the next one with it. */
+async function appendWhole(path: string, lines: string): Promise<void> {
+  const file = await open(path, "a+")
   try {
     const { size } = await file.stat()
     const { buffer } = await file.read(Buffer.alloc(1), 0, 1, Math.max(0, size - 1))
-    return size === 0 || buffer.toString() === "\n"
+    const isTorn = size > 0 && buffer.toString() !== "\n"
+    await file.appendFile(isTorn ? `\n${lines}` : lines).catch(async (error) => {
+      await file.truncate(size).catch(() => {})
+      throw error
+    })
   } finally {
     await file.close()
   }

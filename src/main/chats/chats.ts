@@ -259,7 +259,7 @@ export class Chats extends EventEmitter<ChatEvents> {
     })
     await Promise.race([Promise.all(stopped), sleep(ms, undefined, { ref: false })])
     this.killAllNow()
-    await Promise.all(chats.map(({ meta }) => this.store.files.write(meta.id, async () => {})))
+    await Promise.all(chats.map(({ meta }) => this.store.files.landed(meta.id)))
     if (isAtWork)
       log("info", `[agent] agent sessions stopped (${Math.round(performance.now() - startedMs)} ms)`, "agent")
   }

@@ -71,6 +71,8 @@ export function encoderArgs(
     ...(sound ? ["-map", video ? "1:a" : "0:a", ...(sound.filter ? ["-af", sound.filter] : []), ...sound.codec] : []),
     // Players on the web begin before they have the whole file.
     ...(isIndexed ? ["-movflags", "+faststart"] : []),
+    // An ordinary one can't hold more than 4 GB.
+    ...(settings.format === "wav" ? ["-rf64", "auto"] : []),
     ...["-t", duration.toFixed(4), "-f", MUXERS[settings.format], path],
   ]
 }

@@ -13,6 +13,7 @@ import {
   retryExport,
 } from "./export-scene"
 import { Exporter } from "./exporter"
+import { renderScene } from "./tools/render-scene"
 
 const folder = testFolder()
 const ask = vi.fn()
@@ -57,6 +58,15 @@ test("a scene is exported as it was last set, over nothing that is there or unde
   expect(await exportScene(host, "Film", "main", "old.mp4", { replace: true })).toMatchObject({ state: "queued" })
 })
 
+test("an agent whose call would end hears the number of an export that goes on", async () => {
+  const request = { projectId: "film", sceneId: "main", path: join(dir, "exports", "long.mp4"), config: {} }
+  const call = new AbortController()
+  const answer = await renderScene(host, request, { signal: call.signal, progress: () => {}, answerWithinMs: 20 })
+  expect(answer).toMatchObject({ status: "running", next: expect.stringContaining("export_jobs") })
+  call.abort()
+  expect(host.exporter.queue.jobs.get(answer.jobId)).toMatchObject({ state: "queued" })
+})
+
 test("two exports that go beside what is there take a name each", async () => {
   const jobs = await Promise.all([1, 2].map(() => exportScene(host, "Film", "main", null, { isBeside: true })))
   expect(jobs.map(({ path }) => basename(path)).sort()).toEqual(["main 2.mov", "main.mov"])
@@ -67,7 +77,7 @@ test("an export that the worker can't draw fails with its sentence, and a retry 
   const job = await exportScene(host, "Film", "../../main", null)
   await expect(job.finished).rejects.toThrow("The range is empty.")
   const next = await retryExport(host, job.id)
-  expect(next).toMatchObject({ state: "queued", path: join(dir, "exports", "..-..-main.mp4") })
+  expect(next).toMatchObject({ state: "queued", path: join(dir, "exports", "-..-main.mp4") })
   await expect(retryExport(host, job.id)).resolves.toMatchObject({ path: join(dir, "exports", "..-..-main 2.mp4") })
   await expect(retryExport(host, "unknown")).rejects.toThrow("That export is no longer in the queue.")
 })

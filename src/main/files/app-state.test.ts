@@ -6,7 +6,8 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { afterEach, beforeEach, expect, test } from "vitest"
 import { isRecord } from "../../shared/is-record"
-import { lostStates, readAppState, writeAppState } from "./app-state"
+import { readAppState, writeAppState } from "./app-state"
+import { fileTroubles } from "./trouble"
 
 let folder: string
 
@@ -35,7 +36,7 @@ test("one that can't be read may be whole: whoever needs it hears so, and nothin
   await expect(readAppState(file, {}, isRecord)).rejects.toThrow("can't be read (EISDIR)")
   await writeAppState(file, "{}")
   expect(await readdir(folder)).toEqual(["accounts.json"])
-  expect(lostStates()).toContainEqual({ path: file, why: "can't be read (EISDIR)" })
+  expect(fileTroubles()).toContainEqual({ path: file, why: "can't be read (EISDIR)", isUnread: true })
 
   await rmdir(file)
   await writeFile(file, '{"a":1}')

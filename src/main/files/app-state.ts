@@ -4,28 +4,11 @@ import { Failure } from "../../shared/failure"
 import { log } from "../log/log"
 import { readForWriting } from "./content"
 import { parseJsonStrict } from "./json"
+import { fileTrouble, noteTrouble, notSaved, settleTrouble } from "./trouble"
 import { writeFileAtomic } from "./write-file"
 
 // The app's own files in the profile folder. Only a file that isn't there is empty: one that can't be read now may be
 // whole, so that nothing is saved over it, and one that makes no sense is kept aside. People hear of both.
-
-/** A state file that the app goes without. */
-export interface LostState {
-  path: string
-  why: string
-  /** Where its content lies, if it was moved. */
-  aside?: string
-}
-
-/** By the files' paths. */
-const lost = new Map<string, LostState>()
-const listeners = new Set<(all: LostState[]) => void>()
-
-export const lostStates = (): LostState[] => [...lost.values()]
-
-export function onLostState(listener: (all: LostState[]) => void): void {
-  listeners.add(listener)
-}
 
 /** Other programs and the system's limits hold a file up for a moment. */
 const PASSING = ["EMFILE", "ENFILE", "EBUSY", "EAGAIN", "EIO"]
@@ -40,10 +23,10 @@ export async function readAppState<T>(path: string, fallback: T, isUsable: (valu
     // What it holds is no text.
     if (error instanceof Failure) return error
     const why = `can't be read (${error.code ?? error.message})`
-    lose({ path, why })
+    noteTrouble({ path, why, isUnread: true })
     throw new Failure("unavailable", `${path} ${why}. Close what uses it, see that you may read it, and try again.`)
   })
-  lost.delete(path)
+  settleTrouble(path)
   try {
     if (text instanceof Error) throw text
     const value = parseJsonStrict<unknown>(text ?? "", path, fallback)
@@ -56,7 +39,7 @@ export async function readAppState<T>(path: string, fallback: T, isUsable: (valu
       () => true,
       () => false,
     )
-    lose({ path, why: "is damaged", ...(isAside && { aside }) })
+    noteTrouble({ path, why: "is damaged", ...(isAside ? { aside } : { isUnread: true }) })
     return fallback
   }
 }
@@ -69,14 +52,21 @@ export async function copyAppState(path: string, why: string): Promise<void> {
     log("warn", `${why}; the file as it was is ${copy}`)
   } catch (error) {
     log("warn", `${why}, and no copy could be made: ${(error as Error).message}`)
-    lose({ path, why: "would lose something with the next save" })
+    noteTrouble({ path, why: "would lose something with the next save", isUnread: true })
   }
 }
 
 /** Nothing is saved over a file that is still where it could not be read. */
 export async function writeAppState(path: string, text: string): Promise<void> {
-  const unread = lost.get(path)
-  if (!unread || unread.aside) await writeFileAtomic(path, text)
+  const { isUnread, aside } = fileTrouble(path) ?? {}
+  if (isUnread) return
+  try {
+    await writeFileAtomic(path, text)
+    if (!aside) settleTrouble(path)
+  } catch (error) {
+    noteTrouble({ path, why: notSaved(error) })
+    throw error
+  }
 }
 
 async function readPatiently(path: string): Promise<string | null> {
@@ -89,11 +79,4 @@ async function readPatiently(path: string): Promise<string | null> {
     }
   }
   return readForWriting(path)
-}
-
-function lose(state: LostState): void {
-  const { path, why, aside } = state
-  log("warn", aside ? `${path} ${why}, and was moved to ${aside}` : `${path} ${why}, and nothing is saved over it`)
-  lost.set(path, state)
-  for (const listener of listeners) listener(lostStates())
 }

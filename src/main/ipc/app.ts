@@ -2,8 +2,8 @@ import { stat } from "node:fs/promises"
 import { join } from "node:path"
 import { appEnv } from "../../shared/env"
 import { mcpUrl } from "../endpoint/address"
-import { lostStates } from "../files/app-state"
 import { insideRoot } from "../files/paths"
+import { fileTroubles } from "../files/trouble"
 import { type LogLevel, type LogSource, log } from "../log/log"
 import { logDir } from "../log/log-file"
 import { clearMediaCache, mediaCacheSize } from "../media/timeline/media-cache"
@@ -25,9 +25,9 @@ export function appHandlers(app: IpcHost) {
       tools: (await app.tools()).length,
     }),
 
-    "app:lost-states": async () => lostStates(),
-    "app:show-lost-states": async () => {
-      const [first] = lostStates()
+    "app:file-troubles": async () => fileTroubles(),
+    "app:show-file-trouble": async () => {
+      const [first] = fileTroubles()
       if (first) await system.reveal(first.aside ?? first.path)
     },
 

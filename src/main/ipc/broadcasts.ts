@@ -1,5 +1,5 @@
 import { publicJob } from "../export/queue/job-views"
-import { onLostState } from "../files/app-state"
+import { onFileTrouble } from "../files/trouble"
 import type { Services } from "../services"
 import type { AppEvents } from "./channels"
 
@@ -11,7 +11,7 @@ export function broadcastEvents(services: Services, broadcast: Broadcast): void 
     services
   const { research, skills, skillLibrary } = services
   const { queue } = services.exporter
-  onLostState((files) => broadcast("app:lost-states", files))
+  onFileTrouble((files) => broadcast("app:file-troubles", files))
   versions.on("changed", (id) => broadcast("project:versions-changed", id))
   overwrites.on("kept", (id, edits) => broadcast("project:edits-kept", id, edits))
   projects.on("compiled", (id) => broadcast("project:changed", id))

@@ -4,7 +4,7 @@ import type { HarnessInfo } from "../../shared/chat/harness-info"
 import type { ChatEvent } from "../../shared/chat/transcript"
 import type { PublishJobView } from "../../shared/publish/job"
 import type { publicJob } from "../export/queue/job-views"
-import type { LostState } from "../files/app-state"
+import type { FileTrouble } from "../files/trouble"
 import type { Report } from "../hosts/work"
 import type { InstallProgress, NeededModel } from "../models/models"
 import type { AccountsState } from "../publish/publishing"
@@ -33,7 +33,7 @@ export type Answered<Name extends ChannelName> = Awaited<ReturnType<Channels[Nam
 /** What comes with each event that windows hear. */
 export interface AppEvents {
   "app:show-project": [project: string]
-  "app:lost-states": [files: LostState[]]
+  "app:file-troubles": [files: FileTrouble[]]
   "project:changed": [project: string]
   "project:assets-changed": [project: string]
   "project:script-changed": [project: string]

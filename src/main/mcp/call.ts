@@ -20,6 +20,8 @@ import { folderRuleOf, reachesOf, readsOf, requireNewOutput } from "./reach"
 /** How a call into a window wraps the error that it brings back. */
 const IPC_ERROR_PREFIX = /^Error invoking remote method '[^']*': (Error: )?/
 
+const ANSWER_WITHIN_MS = 12 * 60_000
+
 export interface Session {
   host: McpHost
   profile: SessionProfile
@@ -57,6 +59,7 @@ export async function callTool(
     await requireNewOutput(host, tool, args)
     const context = {
       ...{ ...call, mcpUrl: mcpUrl(), chatId, workspace, review, reviewPass, createdInReview },
+      answerWithinMs: client === "cli" ? undefined : ANSWER_WITHIN_MS,
       mayRead: rule && (async (paths: readonly string[]) => rule.require(await readsOf(paths))),
     }
     const result = await workOnProject(host, profile, tool.name, args, (runKey) => {

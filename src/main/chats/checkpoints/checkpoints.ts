@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { ChatMeta } from "../../../shared/chat/chat"
-import { type ChangesItem, newItemId } from "../../../shared/chat/transcript"
+import { type ChangesItem, newItemId, notice } from "../../../shared/chat/transcript"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { readOwn } from "../../files/own-files"
 import type { Rewrite } from "../../files/rewrites"
@@ -73,6 +73,12 @@ export class Checkpoints {
       const request = { title: "Your edits before the agent's turn", kind: "auto", author: "You" } as const
       start.base = await versions.checkpoint(id, request).catch(failed("[versions] before a turn"))
       start.texts = await snapshot(dir).catch(failed("[agent] before a turn"))
+      if (!start.base || !start.texts) {
+        store.emit(
+          chat,
+          notice("The project could not be kept as it was before this turn, so the turn can't be undone."),
+        )
+      }
       if (start.base) await store.saveQuietly(chat, { unfinished: { projectId: id, asked, base: start.base } })
     }
     const start: TurnStart = { projectId: id, asked, editSeq: projects.userEditSeq(id), ready: Promise.resolve() }

@@ -58,3 +58,11 @@ test("a long file's lines are counted without a diff", () => {
   expect(summarize([file])).toMatchObject([{ added: 1, removed: 1 }])
   expect(patchOf(file)).toBeNull()
 })
+
+test("a library with thousands of icons leaves out none of the film", async () => {
+  await write("assets/icons/0.svg", "<svg/>")
+  const icons = Array.from({ length: 2100 }, (_, icon) => writeFile(join(dir, `assets/icons/${icon}.svg`), "<svg/>"))
+  await Promise.all([...icons, write("index.tsx", "film"), write("scenes/end.tsx", "end")])
+  const { files, partial } = await snapshot(dir)
+  expect([files.has("index.tsx"), files.has("scenes/end.tsx"), partial]).toEqual([true, true, true])
+})

@@ -2,10 +2,9 @@ import { readFile, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { RECORDS_FILE } from "../../../shared/publish/job"
 import { utf8 } from "../../files/content"
-import { walkFolder } from "../../files/walk-folder"
 import { TEMP_PREFIX } from "../../files/write-file"
 import { changedByOthers } from "../../projects/lasting-settings"
-import { TEXT_FILE } from "../../projects/source/tracked-files"
+import { TEXT_FILE, walkFilm } from "../../projects/source/tracked-files"
 
 // A project's texts at one moment. What a turn did is the difference of two.
 
@@ -41,7 +40,7 @@ export interface FileVersions {
 /** Reads the texts of a folder; those that an earlier snapshot has and that did not change are taken from it. */
 export async function snapshot(dir: string, earlier?: Snapshot): Promise<Snapshot> {
   const isOurs = (name: string) => !name.startsWith(TEMP_PREFIX)
-  const walk = await walkFolder(dir, (_path, name) => isOurs(name) && !SKIPPED_DIRS.has(name))
+  const walk = await walkFilm(dir, (name) => isOurs(name) && !SKIPPED_DIRS.has(name))
   const files = new Map<string, SeenFile>()
   const skipped = new Set<string>()
   let total = 0

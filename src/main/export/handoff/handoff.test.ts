@@ -126,6 +126,6 @@ test("a handoff keeps the files that are there", async () => {
 test("a scene's name never leads out of the exports", async () => {
   const { handoff } = handoffCall(folder.path)
   await writeFile(join(folder.path, "x.srt"), "mine")
-  expect(await handoff("project", "../x", "srt")).toMatchObject({ path: join(folder.path, "exports", "..-x.srt") })
+  expect(await handoff("project", "../x", "srt")).toMatchObject({ path: join(folder.path, "exports", "-x.srt") })
   await expect(handoff("project", "main", "mp4" as never)).rejects.toThrow("mp4 is not a captions or timeline format.")
 })

@@ -41,7 +41,7 @@ export const exportTool = (host: ExportToolHost) =>
     name: "export",
     title: "Export a scene",
     description:
-      "Renders a scene to a video or audio file, or writes its captions or its cut for other editors. Export only when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, minutes for a long scene; the export stops when the call is cancelled or runs into a time limit of yours. Tell the user where the file is, and the answer's warnings.",
+      "Renders a scene to a video or audio file, or writes its captions or its cut for other editors. Export only when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, minutes for a long scene, and the export stops when the call is cancelled. One that takes longer than twelve minutes goes on by itself: the answer has its jobId for export_jobs. Tell the user where the file is, and the answer's warnings.",
     input: {
       projectId: optionalProjectId,
       id: z.string().min(1).describe("The scene's id, from context."),

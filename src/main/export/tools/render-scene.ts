@@ -1,16 +1,17 @@
+import { setTimeout as sleep } from "node:timers/promises"
 import type { JobView } from "../../../shared/export/job"
 import { type OfflineMedia, offlineSentence } from "../../../shared/export/offline"
 import { Failure, invalidInput } from "../../../shared/failure"
 import type { ToolContext } from "../../calls/tool"
 import { cancelExport, type ExportHost, startExport } from "../export-scene"
 import { type ExportRequest, type Job, refusedOffline } from "../queue/job"
-import { finishJob } from "../queue/job-views"
+import { finishJob, toolJob } from "../queue/job-views"
 
-/** Renders a scene to its file. An export ends with the call that asked for it. */
+/** Renders a scene to its file. An export ends with the call that asked for it, unless that was answered before. */
 export async function renderScene(
   host: ExportHost,
   request: ExportRequest,
-  { signal, progress }: Pick<ToolContext, "signal" | "progress">,
+  { signal, progress, answerWithinMs }: Pick<ToolContext, "signal" | "progress" | "answerWithinMs">,
 ) {
   signal.throwIfAborted()
   const { queue } = host.exporter
@@ -27,8 +28,12 @@ export async function renderScene(
   const stopTelling = queue.onJob((changed) => {
     if (changed === job) progress(job.progress, stageOf(job))
   })
+  const answered = new AbortController()
+  const late = answerWithinMs && sleep(answerWithinMs, "late" as const, { signal: answered.signal }).catch(() => {})
   try {
-    return { ...(await finishJob(job)), jobId: job.id, config: job.config }
+    const finished = await Promise.race([finishJob(job), ...(late ? [late] : [])])
+    if (!finished || finished === "late") return { ...toolJob(job), next: GOES_ON }
+    return { ...finished, jobId: job.id, config: job.config }
   } catch (error) {
     const refusal = refusalOf(job, (error as Error).message)
     if (!refusal) throw error
@@ -36,10 +41,14 @@ export async function renderScene(
     queue.forgetJobs([job.id])
     throw refusal
   } finally {
+    answered.abort()
     stopTelling()
     signal.removeEventListener("abort", cancel)
   }
 }
+
+const GOES_ON =
+  "The export goes on: export_jobs tells how far it is, and where the file lies once it is done. Don't start it again."
 
 /** What the agent has to ask for in another way. */
 function refusalOf(job: Job, message: string): Failure | undefined {

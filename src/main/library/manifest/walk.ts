@@ -12,7 +12,8 @@ import { sequenceFrames } from "../numbered-frames"
 // What lies in a project's `assets` folder. What can't be reached now is told apart from what is not there: a drive
 // that isn't plugged in takes nothing out of the library.
 
-const DEEPEST = 6
+/** Cameras write their clips eight folders deep. */
+const DEEPEST = 32
 
 /** A link may lead to a whole disk. */
 const LINKED_MAX = 20_000

@@ -9,18 +9,19 @@ import { sequenceFrames } from "../numbered-frames"
 import { probeAsset } from "../probe-asset"
 import { addressOf } from "./address-uses"
 
-const FILES_MAX = 5000
-const DEEPEST = 6
+const FILES_MAX = 100_000
+const DEEPEST = 32
 const PROBES_AT_ONCE = 4
 
 /** What lies in a library's folder. A link out of it isn't listed: its address would be refused. */
 export async function listLibrary(root: string, scope: LibraryScope): Promise<Asset[]> {
   const real = await realpath(root).catch(() => undefined)
   const rows: Asset[] = []
-  if (real !== undefined) await walk(real, "", 0)
+  if (real !== undefined) await walk(real, "", [real])
   return rows
 
-  async function walk(folder: string, within: string, depth: number): Promise<void> {
+  /** A link to a folder that it lies in would show the same files again and again. */
+  async function walk(folder: string, within: string, around: readonly string[]): Promise<void> {
     for (const name of (await readdir(folder).catch(() => [])).sort()) {
       if (rows.length === FILES_MAX) return
       if (name.startsWith(".") || name.endsWith(".part")) continue
@@ -37,7 +38,9 @@ export async function listLibrary(root: string, scope: LibraryScope): Promise<As
         const frames = (await framesIn(source))?.length
         if (frames !== undefined) {
           rows.push({ id: path, path, source, kind: "sequence", size: frames, modified, probed: { frames } })
-        } else if (depth < DEEPEST) await walk(source, `${within}${name}/`, depth + 1)
+        } else if (around.length <= DEEPEST && !around.includes(source)) {
+          await walk(source, `${within}${name}/`, [...around, source])
+        }
       }
     }
   }

@@ -45,10 +45,10 @@ test("what does not fit is left out, and only a text among the media is none", a
   expect(files.size).toBe(17)
 })
 
-test("of too many files the first ones are held", async () => {
-  const names = Array.from({ length: 5001 }, (_, n) => `${n + 1000}.md`)
-  await Promise.all(names.map((name) => write(name)))
+test("of too many files the film's own are held, and of its library the first ones", async () => {
+  const icons = Array.from({ length: 5001 }, (_, n) => `assets/${n + 1000}.svg`)
+  await Promise.all([...icons, "index.tsx", "scenes/end.tsx"].map((name) => write(name)))
   const { files, partial } = await readTracked(dir)
-  expect([...files.keys()]).toEqual(names.slice(0, 5000))
+  expect([...files.keys()]).toEqual(["index.tsx", "scenes/end.tsx", ...icons.slice(0, 4998)])
   expect(partial).toBe(true)
 })

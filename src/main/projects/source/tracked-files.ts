@@ -1,7 +1,7 @@
 import { lstat, readFile } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { utf8 } from "../../files/content"
-import { walkFolder } from "../../files/walk-folder"
+import { type FolderWalk, walkFolder } from "../../files/walk-folder"
 
 // What a version holds: the text of a project, which is the edit. Footage, outputs, packages and the data of tools are
 // never part of it, whatever the project's own ignore files say.
@@ -22,6 +22,8 @@ const FILES_MAX = 5000
 
 const READ_AT_ONCE = 32
 
+const LIBRARY = "assets"
+
 export interface Tracked {
   /** Texts by their path in the project, with forward slashes. */
   files: Map<string, string>
@@ -33,7 +35,7 @@ export interface Tracked {
 export async function readTracked(dir: string): Promise<Tracked> {
   const files = new Map<string, string>()
   let total = 0
-  const walk = await walkFolder(dir, (_path, name) => !name.startsWith(".") && !UNTRACKED_DIRS.has(name))
+  const walk = await walkFilm(dir, (name) => !name.startsWith(".") && !UNTRACKED_DIRS.has(name))
   const paths = walk.files.filter((path) => isTextName(basename(path)))
   let partial = !walk.isWhole
   for (let at = 0; at < paths.length; at += READ_AT_ONCE) {
@@ -54,6 +56,20 @@ export async function readTracked(dir: string): Promise<Tracked> {
     }
   }
   return { files, partial }
+}
+
+/**
+ * The files of a project, those of the film itself before its library: thousands of icons there never leave out the film
+ * where a limit cuts the list short.
+ */
+export async function walkFilm(dir: string, entered: (name: string) => boolean): Promise<FolderWalk> {
+  const library = join(dir, LIBRARY)
+  const own = await walkFolder(dir, (path, name) => path !== LIBRARY && entered(name))
+  // No link is followed.
+  if (!(await lstat(library).catch(() => undefined))?.isDirectory()) return own
+  const media = await walkFolder(library, (_path, name) => entered(name))
+  const all = (kind: "files" | "links" | "others") => [...own[kind], ...media[kind].map((path) => `${LIBRARY}/${path}`)]
+  return { files: all("files"), links: all("links"), others: all("others"), isWhole: own.isWhole && media.isWhole }
 }
 
 /** Whether the limits may have cut a version of these files short: then a file that it lacks need not have been gone. */

@@ -1,7 +1,7 @@
 import type { Room } from "../commands/room"
 import { CrashReportSettings } from "./crash-report-settings"
 import { CrashReportsPrompt } from "./crash-reports-prompt"
-import { lostStates } from "./lost-states"
+import { fileTroubles } from "./file-troubles"
 import { openReport, ReportDialog } from "./report-dialog"
 
 export const REPORTS: Room = {
@@ -21,6 +21,6 @@ export const REPORTS: Room = {
       <CrashReportsPrompt />
     </>
   ),
-  waiting: lostStates,
+  waiting: fileTroubles,
   settings: [{ group: "Privacy", view: CrashReportSettings }],
 }

@@ -18,7 +18,7 @@ import { closeProject, enterProject, openProject } from "../project/open-project
 import { putFilmFirst } from "../project/picture/film-first"
 import { listProjects } from "../project/project-info"
 import { project, route, setRoute } from "../project/route"
-import { followLostStates } from "../reports/lost-states"
+import { followFileTroubles } from "../reports/file-troubles"
 import { ask } from "../ui/dialog/ask"
 import { installClosing } from "../ui/dialog/closing"
 import { installDropOnEntry } from "../ui/drop-on-entry"
@@ -47,7 +47,7 @@ export function startEditor(root: HTMLElement): void {
   restoreLayout()
   bridge.on("app:show-project", (id) => void openProject(id))
   followUpdates()
-  followLostStates()
+  followFileTroubles()
   void restoreRoute()
   render(() => <Editor />, root)
   installClosing(() => bridge.invoke("app:close-window"))
