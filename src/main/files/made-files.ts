@@ -4,6 +4,7 @@ import pLimit from "p-limit"
 import { userDataDir } from "../user-data"
 import { sumOf } from "./content"
 import { about } from "./disk-errors"
+import { versionOf } from "./file-version"
 import { freePath, pathBeside } from "./free-name"
 import { ownFile } from "./own-files"
 import { isTaken, makeFolder } from "./paths"
@@ -48,15 +49,17 @@ const MOST = 20_000
 export class MadeFiles {
   constructor(private readonly record: string) {}
 
-  /** Whether a file holds just what the app once wrote. */
-  async has(path: string): Promise<boolean> {
-    const before = await stat(path).catch(() => undefined)
-    const known = before?.isFile() ? await this.#sums() : []
-    if (known.length === 0) return false
-    const sum = await sumOf(path)
-    // Somebody may have saved it while it was read.
-    const { mtimeMs, ino } = await stat(path)
-    return known.includes(sum) && mtimeMs === before!.mtimeMs && ino === before!.ino
+  /** Whether each of these files holds just what the app once wrote. */
+  async has(...files: string[]): Promise<boolean> {
+    const known = new Set(await this.#sums())
+    const are = pLimit(READ_AT_ONCE).map(files, async (file) => {
+      const found = await stat(file).catch(() => undefined)
+      if (known.size === 0 || !found?.isFile()) return false
+      const isKnown = known.has(await sumOf(file))
+      // Somebody may have saved it while it was read.
+      return isKnown && versionOf(await stat(file)) === versionOf(found)
+    })
+    return !(await are).includes(false)
   }
 
   /** Writes down what was made, before it gets its name. */

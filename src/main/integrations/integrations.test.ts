@@ -155,6 +155,19 @@ test("the command leads to this copy of the app, and never takes another program
   expect((await installed()).cursor).toEqual({ detected: false, connected: false })
 })
 
+test("a skill that a person has linked from a folder of their own is neither changed nor removed there", async () => {
+  await write("skills of the app/pelmor-cut/SKILL.md", "one")
+  await write("work/pelmor-cut/SKILL.md", "one")
+  await mkdir(join(home, ".codex/skills"), { recursive: true })
+  await symlink(join(home, "work/pelmor-cut"), join(home, ".codex/skills/pelmor-cut"))
+  await install("codex", launch)
+  await write("skills of the app/pelmor-cut/SKILL.md", "two")
+  await install("codex", launch)
+  await uninstall("codex")
+  expect(await read("work/pelmor-cut/SKILL.md")).toBe("one")
+  expect(await read(".codex/skills/pelmor-cut/SKILL.md")).toBe("one")
+})
+
 test("an agent gets the app's skills, and the person's changes to them stay", async () => {
   await write("skills of the app/pelmor-cut/SKILL.md", "one")
   await write("skills of the app/pelmor-cut/notes/a.md", "one")

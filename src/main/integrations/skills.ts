@@ -4,6 +4,7 @@ import { createHash } from "node:crypto"
 import { readdir, readFile, rm, rmdir } from "node:fs/promises"
 import { dirname, join, relative, sep } from "node:path"
 import { readJson } from "../files/json"
+import { ownFile } from "../files/own-files"
 import { exists } from "../files/paths"
 import { writeFileAtomic } from "../files/write-file"
 
@@ -24,13 +25,14 @@ export async function installSkills(from: string, to: string): Promise<Installed
   const kept: string[] = []
   for (const file of (await Promise.all(skills.map((skill) => filesIn(from, skill)))).flat()) {
     const bytes = await readFile(join(from, file))
-    const there = await readFile(join(to, file)).catch(() => undefined)
+    const place = await placeOf(to, file)
+    const there = place && (await readFile(place).catch(() => undefined))
     const [sum, sumThere] = [sha256(bytes), there && sha256(there)]
-    if (sumThere && sumThere !== sum && sumThere !== sums[file]) {
+    if (!place || (sumThere && sumThere !== sum && sumThere !== sums[file])) {
       kept.push(file)
       continue
     }
-    if (sumThere !== sum) await writeFileAtomic(join(to, file), bytes)
+    if (sumThere !== sum) await writeFileAtomic(place, bytes)
     sums[file] = sum
   }
   await writeFileAtomic(join(to, MANIFEST), JSON.stringify(sums, null, 1))
@@ -42,16 +44,26 @@ export async function removeSkills(from: string): Promise<string[]> {
   const sums = await readJson<Record<string, string>>(join(from, MANIFEST), {})
   const kept: string[] = []
   for (const [file, sum] of Object.entries(sums)) {
-    const path = join(from, file)
-    // The list lies in a folder that others write.
-    if (relative(from, path).startsWith("..")) continue
-    const there = await readFile(path).catch(() => undefined)
-    if (there && sha256(there) !== sum) kept.push(file)
-    else await rm(path, { force: true })
+    const path = await placeOf(from, file)
+    const there = path && (await readFile(path).catch(() => undefined))
+    if (!path || (there && sha256(there) !== sum)) {
+      kept.push(file)
+      continue
+    }
+    await rm(path, { force: true })
     await removeEmpty(dirname(path), from)
   }
   await rm(join(from, MANIFEST), { force: true })
   return kept
+}
+
+/**
+ * Where a file of a skill is, or would be. None for one that a link leads to elsewhere: people link skills that they work
+ * on from a folder of theirs. Nor for one that the list names outside, for it lies where others write.
+ */
+async function placeOf(skills: string, file: string): Promise<string | undefined> {
+  const place = await ownFile(skills, file).catch(() => undefined)
+  return place === join(skills, file) ? place : undefined
 }
 
 /** Removes a folder that holds nothing any more, and those around it, up to `top`. */

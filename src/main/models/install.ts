@@ -2,9 +2,13 @@ import { mkdir, rename, rm, rmdir, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { eachEntry } from "../archives/each-entry"
+import { sumOf } from "../files/content"
+import { setAside } from "../files/made-files"
+import { isTaken, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
+import { log } from "../log/log"
 import { downloadFile } from "./download"
-import { type ModelManifest, PERMITTED_LICENSES } from "./manifests"
+import { type ModelFile, type ModelManifest, PERMITTED_LICENSES } from "./manifests"
 import { fileSize, type ModelStatus, modelStatus, totalBytes, verifyInstalled } from "./status"
 
 export type OnProgress = (received: number, total: number) => void
@@ -65,8 +69,7 @@ async function installFiles(
       const count = (bytes: number) => onProgress(before + bytes, total)
       // People know the model, and none of its files.
       await downloadFile({ ...file, name: label }, part, count, signal)
-      await mkdir(dirname(path), { recursive: true })
-      await rename(part, path)
+      await land(part, path, file)
     }
     received += file.bytes
     onProgress(received, total)
@@ -87,8 +90,22 @@ async function installArchive(
   onProgress(0, archive.bytes)
   const count = (bytes: number) => onProgress(bytes, archive.bytes)
   await downloadFile(archive, path, count, signal)
-  await extractModelArchive(path, dir, manifest, signal)
-  await rm(partial, { recursive: true })
+  await extractModelArchive(path, partial, manifest, signal)
+  for (const file of manifest.files) {
+    const part = join(partial, file.name)
+    if (await isTaken(part)) await land(part, join(dir, file.name), file)
+  }
+  await rm(path)
+  await rmdir(partial).catch(() => {})
+}
+
+/** Gives a whole file its name. Several programs may share the folder: what has the name already is set aside. */
+async function land(part: string, path: string, { sha256 }: ModelFile): Promise<void> {
+  await makeFolder(dirname(path))
+  const isThere = await isTaken(path)
+  if (isThere && sha256 && (await sumOf(path).catch(() => "")) === sha256) return rm(part)
+  if (isThere) log("warn", `[models] ${path} was another file, which is ${setAside(path)} now`)
+  await rename(part, path)
 }
 
 /** Takes the model's files out of an archive that has them all in one folder. */

@@ -1,7 +1,10 @@
-import { rm, stat } from "node:fs/promises"
-import { join } from "node:path"
+import type { Stats } from "node:fs"
+import { rm, rmdir, stat } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import { sumOf } from "../files/content"
 import { readJson } from "../files/json"
+import { setAside } from "../files/made-files"
+import { ownFile } from "../files/own-files"
 import { writeFileAtomic } from "../files/write-file"
 import type { ModelFile, ModelManifest } from "./manifests"
 
@@ -41,7 +44,10 @@ export async function fileSize(path: string): Promise<number> {
 
 export const totalBytes = (files: readonly ModelFile[]) => files.reduce((sum, { bytes }) => sum + bytes, 0)
 
-/** Checks the hash of each file that was not checked as it is now. One that is wrong goes, and comes anew with the next install. */
+/**
+ * Checks the hash of each file that was not checked as it is now. One that is wrong gives up its name, and comes anew with
+ * the next install: it may be another program's.
+ */
 export async function verifyInstalled(dir: string, { label, files }: ModelManifest): Promise<void> {
   const marker = join(dir, VERIFIED)
   const known = new Map(Object.entries(await readJson<Record<string, string>>(marker, {})))
@@ -49,11 +55,10 @@ export async function verifyInstalled(dir: string, { label, files }: ModelManife
   for (const { name, sha256 } of files) {
     if (!sha256) continue
     const path = join(dir, name)
-    const { size, mtimeMs } = await stat(path)
-    const key = `${size}:${Math.round(mtimeMs)}:${sha256}`
+    const key = `${stampOf(await stat(path))}:${sha256}`
     if (known.get(name) === key) continue
     if ((await sumOf(path)) !== sha256) {
-      await rm(path)
+      setAside(path)
       throw new Error(
         `${name} of ${label} failed its checksum and was removed; it will download again on the next try.`,
       )
@@ -63,3 +68,19 @@ export async function verifyInstalled(dir: string, { label, files }: ModelManife
   }
   if (isNew) await writeFileAtomic(marker, JSON.stringify(Object.fromEntries(known)))
 }
+
+/** Removes a model that an earlier version of the app has installed: the files that were checked, as they were then. */
+export async function removeVerified(dir: string): Promise<void> {
+  const known = await readJson<Record<string, string>>(join(dir, VERIFIED), {})
+  for (const [name, key] of Object.entries(known)) {
+    const path = await ownFile(dir, name).catch(() => undefined)
+    const found = path && (await stat(path).catch(() => undefined))
+    if (!found || !key.startsWith(`${stampOf(found)}:`)) continue
+    await rm(path)
+    await rmdir(dirname(path)).catch(() => {})
+  }
+  await rm(join(dir, VERIFIED), { force: true })
+  await rmdir(dir).catch(() => {})
+}
+
+const stampOf = ({ size, mtimeMs }: Stats) => `${size}:${Math.round(mtimeMs)}`

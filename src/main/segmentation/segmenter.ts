@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { readdir, rm } from "node:fs/promises"
+import { readdir } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import pLimit from "p-limit"
 import { appEnv } from "../../shared/env"
@@ -17,6 +17,7 @@ import { log } from "../log/log"
 import { grabFrames } from "../media/frames/grab-frame"
 import { probe } from "../media/probe"
 import type { Models } from "../models/models"
+import { removeVerified } from "../models/status"
 import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
 import { type FrameSpan, frameSpan } from "./frame-span"
@@ -294,5 +295,5 @@ async function savePicture(png: Uint8Array): Promise<string> {
 async function removeOlder(folder: string, id: ModelId): Promise<void> {
   const names = await readdir(dirname(folder))
   const older = names.filter((name) => name.includes(`sam2.1-${id}-`) && name !== basename(folder))
-  await Promise.all(older.map((name) => rm(join(dirname(folder), name), { recursive: true, force: true })))
+  for (const name of older) await removeVerified(join(dirname(folder), name))
 }

@@ -1,10 +1,10 @@
-import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { makeFolder } from "../../files/paths"
 import { brokenOff, receive } from "../../files/receive"
+import { walkFolder } from "../../files/walk-folder"
 import { log } from "../../log/log"
-import { changeState, discard, type LibraryPlace, newStaging, replaceSkill } from "./installed"
+import { changeState, clearStaging, type LibraryPlace, newStaging, replaceSkill } from "./installed"
 import type { LibrarySkill } from "./skill-index"
 import { refused, unpackSkill } from "./unpack"
 
@@ -18,23 +18,20 @@ export async function installSkill(
 ): Promise<void> {
   const { name, version, sha256 } = skill
   const staging = newStaging(place, name)
-  const [archive, unpacked, old] = ["package.tar.gz", "skill", "old"].map((part) => join(staging, part)) as [
-    string,
-    string,
-    string,
-  ]
+  const [archive, unpacked] = [join(staging, "package.tar.gz"), join(staging, "skill")]
   try {
     await makeFolder(unpacked)
     await download(skill, archive, onPercent)
     await unpackSkill(archive, unpacked, name)
-    await replaceSkill(join(place.folder, name), unpacked, old)
-    await discard(place, name, old)
+    const { files } = await walkFolder(unpacked)
+    await place.made.add(...files.map((file) => join(unpacked, file)))
+    await replaceSkill(join(place.folder, name), unpacked, staging)
     await changeState(place, ({ installed }) => {
       installed[name] = { version, sha256, installedAt: Date.now() }
     })
     log("info", `[library] installed ${name} ${version}`)
   } finally {
-    await rm(staging, { recursive: true, force: true }).catch(() => {})
+    await clearStaging(place, name, staging)
   }
 }
 

@@ -3,8 +3,11 @@ import { readdir, rename, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { isRecord } from "../../../shared/is-record"
 import { readJson } from "../../files/json"
-import { exists, makeFolder } from "../../files/paths"
+import { MadeFiles } from "../../files/made-files"
+import { exists, isTaken, makeFolder } from "../../files/paths"
+import { walkFolder } from "../../files/walk-folder"
 import { writeFileAtomic } from "../../files/write-file"
+import { log } from "../../log/log"
 import { SKILL_NAME } from "../../projects/settings"
 import { sharedPaths } from "../../workspaces/workspace-files"
 
@@ -30,16 +33,26 @@ export interface LibraryPlace {
   stateFile: string
   /** Takes what a person has changed and would lose. */
   archive: string
+  /** What all that was installed here held. */
+  made: MadeFiles
 }
+
+/** In a staging folder, the skill whose place was wanted. */
+const OLD = "old"
 
 const STAGING = /^\.staging-(.+)-[0-9a-f]{8}$/
 
-/** Some disks know times only to two seconds. */
-const JUST_THEN_MS = 2500
+/** What systems leave in any folder that somebody looks at. */
+const SYSTEM_FILES = /(^|\/)(\.DS_Store|\._[^/]*|Thumbs\.db|desktop\.ini)$/
 
 export function libraryPlace(root: string): LibraryPlace {
   const { library, data } = sharedPaths(root)
-  return { folder: library, stateFile: join(data, "library.json"), archive: join(data, "skills-archive") }
+  return {
+    folder: library,
+    stateFile: join(data, "library.json"),
+    archive: join(data, "skills-archive"),
+    made: new MadeFiles(join(data, "library-made-files")),
+  }
 }
 
 export async function readState({ stateFile }: LibraryPlace): Promise<LibraryState> {
@@ -74,21 +87,22 @@ export const isSkill = (folder: string) =>
 export const newStaging = ({ folder }: LibraryPlace, name: string) =>
   join(folder, `.staging-${name}-${randomBytes(4).toString("hex")}`)
 
-/** Puts a new folder in the place of a skill's; the old one goes to `old`, and comes back when that fails. */
-export async function replaceSkill(target: string, next: string, old: string): Promise<void> {
-  const hadOne = await moveAway(target, old)
+/** Puts a new folder in the place of a skill's. The old one waits in the staging folder, and comes back when that fails. */
+export async function replaceSkill(target: string, next: string, staging: string): Promise<void> {
+  const hadOne = await moveAway(target, staging)
   try {
     await rename(next, target)
   } catch (error) {
-    if (hadOne) await rename(old, target).catch(() => {})
+    if (hadOne) await rename(join(staging, OLD), target).catch(() => {})
     throw error
   }
 }
 
-/** False when there was nothing. */
-export async function moveAway(from: string, to: string): Promise<boolean> {
+/** Moves a skill into a staging folder, in one step: agents find the whole of it or none. False when there was nothing. */
+export async function moveAway(from: string, staging: string): Promise<boolean> {
+  await makeFolder(staging)
   try {
-    await rename(from, to)
+    await rename(from, join(staging, OLD))
     return true
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error
@@ -96,32 +110,36 @@ export async function moveAway(from: string, to: string): Promise<boolean> {
   }
 }
 
-/** Deletes a skill that was moved away. What somebody wrote in it is kept. */
-export async function discard(place: LibraryPlace, name: string, folder: string): Promise<void> {
-  const since = (await readState(place)).installed[name]?.installedAt
-  if (await isEdited(folder, since)) {
-    await makeFolder(place.archive)
-    await rename(folder, join(place.archive, `${name}-${Date.now()}`))
-  } else await rm(folder, { recursive: true, force: true })
+/** Removes a staging folder. A skill in it that somebody has written in goes to the archive; until it can, all stays. */
+export async function clearStaging(place: LibraryPlace, name: string, staging: string): Promise<void> {
+  const old = join(staging, OLD)
+  try {
+    if ((await isTaken(old)) && (await isEdited(place, old))) {
+      await makeFolder(place.archive)
+      await rename(old, join(place.archive, `${name}-${Date.now()}`))
+    }
+    await rm(staging, { recursive: true, force: true })
+  } catch (error) {
+    log("warn", `[library] ${name} as it was before waits in ${staging}: ${(error as Error).message}`)
+  }
 }
 
-/** Whether somebody has changed a skill since it was installed. One that nobody knows of is somebody's own. */
-export async function isEdited(folder: string, installedAt = 0): Promise<boolean> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
-  const files = entries.filter((entry) => entry.isFile() && !entry.name.startsWith("."))
-  const found = await Promise.all(files.map(({ parentPath, name }) => stat(join(parentPath, name))))
-  return found.some(({ mtimeMs }) => mtimeMs > installedAt + JUST_THEN_MS)
+/** Whether a skill holds something else than what was installed. */
+export async function isEdited({ made }: LibraryPlace, folder: string): Promise<boolean> {
+  const { files, links, isWhole } = await walkFolder(folder)
+  const own = files.filter((file) => !SYSTEM_FILES.test(file)).map((file) => join(folder, file))
+  return links.length > 0 || !isWhole || !(await made.has(...own))
 }
 
 /** Clears up after a run that ended in the middle of something. */
-export async function sweep({ folder }: LibraryPlace): Promise<void> {
-  for (const entry of await readdir(folder).catch(() => [])) {
+export async function sweep(place: LibraryPlace): Promise<void> {
+  for (const entry of await readdir(place.folder).catch(() => [])) {
     const name = STAGING.exec(entry)?.[1]
     if (!name) continue
-    const [staging, target] = [join(folder, entry), join(folder, name)]
-    const old = join(staging, "old")
+    const [staging, target] = [join(place.folder, entry), join(place.folder, name)]
+    const old = join(staging, OLD)
     // The new version was about to take this one's place.
     if ((await isSkill(old)) && !(await exists(target))) await rename(old, target).catch(() => {})
-    await rm(staging, { recursive: true, force: true }).catch(() => {})
+    await clearStaging(place, name, staging)
   }
 }

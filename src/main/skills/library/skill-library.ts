@@ -10,7 +10,7 @@ import { newerVersion } from "../../updates/newer-version"
 import { installSkill } from "./install"
 import {
   changeState,
-  discard,
+  clearStaging,
   installedSkills,
   isEdited,
   isSkill,
@@ -166,9 +166,9 @@ export class SkillLibrary extends EventEmitter<{ changed: [view: LibraryView] }>
     if (!SKILL_NAME.test(name)) throw invalidInput(`"${name}" is not a skill name.`)
     const place = this.#place()
     await inTurn(place, async () => {
-      const away = newStaging(place, name)
-      // Moved in one step: agents find the whole skill or none.
-      if (await moveAway(join(place.folder, name), away)) await discard(place, name, away)
+      const staging = newStaging(place, name)
+      await moveAway(join(place.folder, name), staging)
+      await clearStaging(place, name, staging)
       // Before the index has been read, any skill may be one that everybody gets.
       const comesBack = this.#index?.find((skill) => skill.name === name)?.default ?? !this.#index
       await changeState(place, ({ installed, removed }) => {
@@ -269,5 +269,5 @@ async function isWanted(place: LibraryPlace, { name, version, default: isForAll 
   const known = installed[name]
   // A folder that went without the app's help was removed, too.
   if (!(await isSkill(folder))) return isForAll && !known && !removed.includes(name)
-  return !known || (newerVersion(version, known.version) && !(await isEdited(folder, known.installedAt)))
+  return !known || (newerVersion(version, known.version) && !(await isEdited(place, folder)))
 }
