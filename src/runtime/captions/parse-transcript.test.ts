@@ -17,7 +17,26 @@ test.each([
     "\uFEFFWEBVTT\n\nNOTE by hand\n\n00:01.000 --> 00:02.000 line:0 align:start\n<b>Hi</b>{\\an8}",
     ["Hi 1-2"],
   ],
-  ["WebVTT escapes, which SubRip has none of", "WEBVTT\n\n0:01.0 --> 0:02.0\nQ&amp;A", ["Q&A 1-2"]],
+  [
+    "what stands for a letter",
+    "WEBVTT\n\n0:01.0 --> 0:02.0\nQ&amp;A&#39;s\n\n0:02.0 --> 0:03.0\n&quot;R&D&quot;",
+    ["Q&A's 1-2", '"R&D" 2-3'],
+  ],
+  [
+    "cues between lines that only look blank, within blank lines and without any",
+    "1\n0:01,0 --> 0:02,0\nOne\n \n2\n0:02,0 --> 0:03,0\nTwo\n\ntoo\n3\n0:03,0 --> 0:04,0\n1984\n\n0:04 --> 0:05\nLast",
+    ["One 1-2", "Two 2-2.5, too 2.5-3", "1984 3-4", "Last 4-5"],
+  ],
+  [
+    "only the tags that there are",
+    '0:00,0 --> 0:04,0\n<font color="#fff">We</font> <3 a>b!\n\n0:04,0 --> 0:05,0\n{\\an8}{sighs}<br>x',
+    ["We 0-1, <3 1-2, a>b! 2-4", "{sighs} 4-4.875, x 4.875-5"],
+  ],
+  [
+    "WebVTT without its notes, styles, names and settings",
+    "WEBVTT\n \nSTYLE\n::cue { color: red }\n\nNOTE a --> b\ngoes on\n\nintro\n0:01.0 --> 0:04.0 align:start\n<v Anna>It's <0:01.5><c.red>on</c>\n \noutro\n0:04.0 --> 0:05.0\nBye",
+    ["It's 1-3, on 3-4", "Bye 4-5"],
+  ],
   [
     "cues in the order of their times, without those that last no time or hold no words",
     "0:05.0 --> 0:06.0\nlate\n\n0:03.0 --> 0:03.0\nnever\n\n0:03.0 --> 0:04.0\n<i></i>\n\n1:00:01.25 --> 1:00:02.0\nlast\n\n0:01.0 --> 0:02.0\nearly",
@@ -26,6 +45,15 @@ test.each([
   ["an empty file", "", []],
 ])("reads %s", (_name, text, expected) => {
   expect(timed(text)).toEqual(expected)
+})
+
+test("captions whose times can't be read are told of", () => {
+  const { segments, warnings } = parseTranscript(
+    "1\n00:00:01:12 --> 00:00:02:00\nFrames\n\n2\n0:03 --> 0:04\nSeconds",
+    "a.srt",
+  )
+  expect(segments.map(({ text }) => text)).toEqual(["Seconds"])
+  expect(warnings).toEqual([expect.stringContaining("line 2")])
 })
 
 test("reads the app's JSON, and drops a word without times alone", () => {

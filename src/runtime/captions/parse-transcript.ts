@@ -3,13 +3,18 @@
 
 import { joinWords, wordsOf } from "../../shared/words"
 import { writtenNumber } from "../prop-numbers"
+import { type Cue, readCues } from "./caption-file"
 import type { Segment, Transcript, Word } from "./transcript"
 
-/** The file's name only tells JSON by its ending. */
-export function parseTranscript(text: string, fileName = ""): Transcript {
+/** The file's name only tells JSON by its ending. `warnings` says what of the file can't be shown. */
+export function parseTranscript(text: string, fileName = ""): Transcript & { warnings?: string[] } {
   const content = text.trim() // the byte-order mark goes with the blanks
   const isJson = fileName.endsWith(".json") || /^[{[]/.test(content)
-  return { segments: isJson ? jsonSegments(JSON.parse(content)) : cueSegments(content) }
+  if (isJson) return { segments: jsonSegments(JSON.parse(content)) }
+  const cues = readCues(content)
+  const unread = cues.filter(({ start, end }) => Number.isNaN(end - start))
+  const warnings = unread.length > 0 ? [unreadTimes(unread)] : undefined
+  return { segments: cueSegments(cues), warnings }
 }
 
 type Fields = Record<string, unknown>
@@ -37,26 +42,20 @@ function records(list: unknown): Fields[] {
   return Array.isArray(list) ? list.filter((entry) => typeof entry === "object" && entry !== null) : []
 }
 
-function cueSegments(content: string): Segment[] {
-  const isWebVtt = content.startsWith("WEBVTT")
-  return content
-    .replace(/\r\n?/g, "\n")
-    .split(/\n{2,}/)
-    .flatMap((block) => cue(block, isWebVtt))
-    .sort((a, b) => a.words[0]!.start - b.words[0]!.start)
+function unreadTimes([first, ...others]: readonly Cue[]): string {
+  const where = `in line ${first!.line}`
+  const which = others.length > 0 ? `${others.length + 1} captions, the first one ${where},` : `The caption ${where}`
+  return `${which} can't be shown: write its times like "00:01:02,500 --> 00:01:04,000".`
 }
 
-function cue(block: string, isWebVtt: boolean): Segment[] {
-  const lines = block.split("\n")
-  const timing = lines.findIndex((line) => line.includes("-->"))
-  if (timing < 0) return []
-  const [before, after] = lines[timing]!.split("-->")
-  const [start, end] = [clock(before!), clock(after!)]
-  const written = lines.slice(timing + 1).join(" ")
-  const plain = written.replace(/<[^<>]*>|\{[^{}]*\}/g, "")
-  const words = wordsOf(isWebVtt ? unescaped(plain) : plain)
-  if (end <= start || words.length === 0) return []
-  return [{ text: joinWords(words.map((text) => ({ text }))), words: spread(words, start, end) }]
+function cueSegments(cues: readonly Cue[]): Segment[] {
+  return cues
+    .flatMap(({ text, start, end }): Segment[] => {
+      const words = wordsOf(text)
+      if (!(end > start) || words.length === 0) return []
+      return [{ text: joinWords(words.map((word) => ({ text: word }))), words: spread(words, start, end) }]
+    })
+    .sort((a, b) => a.words[0]!.start - b.words[0]!.start)
 }
 
 /** A cue times its line alone, so each word gets a share of it by its length. */
@@ -70,15 +69,3 @@ function spread(words: string[], start: number, end: number): Word[] {
     return { text, start: from, end: isLast ? end : start + (before / total) * (end - start) }
   })
 }
-
-function clock(text: string): number {
-  const match = /(?:(\d+):)?(\d+):(\d+)[,.](\d*)/.exec(text)
-  if (!match) return 0
-  const [, hours = "0", minutes, seconds, fraction = ""] = match
-  return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) + Number(`0.${fraction || 0}`)
-}
-
-const ESCAPES: Record<string, string> = { amp: "&", lt: "<", gt: ">", nbsp: "\u00A0", lrm: "\u200E", rlm: "\u200F" }
-
-/** WebVTT escapes what SubRip writes as it stands. */
-const unescaped = (text: string) => text.replace(/&(amp|lt|gt|nbsp|lrm|rlm);/g, (_, name) => ESCAPES[name]!)

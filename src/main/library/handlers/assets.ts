@@ -5,6 +5,7 @@ import { MEDIA_EXTENSIONS } from "../../../shared/media/assets"
 import type { BinRequest } from "../../../shared/media/library"
 import { isWebAddress } from "../../../shared/media/src-name"
 import type { Dialogs } from "../../../shell/shell"
+import { decodeText } from "../../files/decode-text"
 import { fetchWeb } from "../../media/web-source"
 import type { AssetLibrary, AssetUse } from "../asset-library"
 import { watchFolderFor } from "../links/link-watch"
@@ -52,7 +53,7 @@ export function assetHandlers(
       if (!isWebAddress(path)) return { text: await readWords(path), name: basename(path) }
       const answer = await fetchWeb(path)
       if (!answer.ok) throw new Failure("network", `${path} answered ${answer.status}`)
-      return { text: await answer.text(), name: path }
+      return { text: decodeText(new Uint8Array(await answer.arrayBuffer())), name: path }
     },
   }
 }
@@ -60,6 +61,6 @@ export function assetHandlers(
 /** Clips name any file, also one that whoever opens it waits for for ever. */
 async function readWords(path: string): Promise<string> {
   const found = await stat(path)
-  if (found.isFile() && found.size <= WORDS_MAX) return readFile(path, "utf8")
+  if (found.isFile() && found.size <= WORDS_MAX) return decodeText(await readFile(path))
   throw invalidInput(`${path} is no text file. Name one with the words and their times.`)
 }

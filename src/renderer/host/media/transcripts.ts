@@ -83,10 +83,11 @@ export class Transcripts {
   async #read(src: string, file: SourceFile): Promise<Transcript | null> {
     try {
       const { text, name } = await bridge.invoke("media:read-text", this.projectId(), src)
-      const transcript = parseTranscript(text, name)
+      const { warnings, ...transcript } = parseTranscript(text, name)
       // The app's own transcripts may be empty: of a recording in which nobody speaks.
       const isList = /^\s*[{[]/.test(text)
       if (transcript.segments.length === 0 && !isList) throw new Error("It holds no captions with times.")
+      this.sources.report(file, undefined, warnings)
       return transcript
     } catch (error) {
       this.sources.report(file, `The transcript can't be read: ${(error as Error).message}`)

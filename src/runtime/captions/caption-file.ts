@@ -1,0 +1,47 @@
+// SubRip and WebVTT captions. Many programs write them, and people by hand: blank lines are missing, stand within a cue or
+// have a blank in them. So a cue begins where two times stand, and nothing else does.
+
+import { decode } from "html-entities"
+
+export interface Cue {
+  text: string
+  /** Counted from 1. */
+  line: number
+  /** In seconds; not a number where that can't be read. */
+  start: number
+  end: number
+}
+
+const TIMES = /^\s*(\d+:[^\s>]*)\s*-->\s*(\S*)/
+
+/** Every cue in the order of the file. */
+export function readCues(content: string): Cue[] {
+  const isWebVtt = content.startsWith("WEBVTT")
+  const lines = content.split(/\r\n?|\n/)
+  const starts = lines.flatMap((line, i) => (TIMES.test(line) ? [i] : []))
+  return starts.map((at, i) => {
+    const [, start, end] = TIMES.exec(lines[at]!)!
+    const said = lines.slice(at + 1, starts[i + 1])
+    // The number of the next cue stands before its times.
+    if (i + 1 < starts.length && /^\s*\d+\s*$/.test(said.at(-1) ?? "")) said.pop()
+    // Behind a blank line WebVTT has notes, styles and names of cues; in SubRip it can only be text.
+    const gap = isWebVtt ? said.findIndex((line) => line.trim() === "") : -1
+    return {
+      text: plainText(said.slice(0, gap < 0 ? said.length : gap).join("\n")),
+      line: at + 1,
+      start: clock(start!),
+      end: clock(end!),
+    }
+  })
+}
+
+function clock(text: string): number {
+  const [, hours = "0", minutes, seconds] = /^(?:(\d+):)?(\d+):(\d+(?:[,.]\d*)?)$/.exec(text) ?? []
+  return seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds.replace(",", ".")) : Number.NaN
+}
+
+/** The tags that there are in such files, so that "We <3 this" stays, and override codes such as "{\\an8}". */
+const MARKS = /<\/?(?:b|i|u|s|c|v|font|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>|\{\\[^{}]*\}/gi
+
+const plainText = (written: string) =>
+  decode(written.replace(/<br\s*\/?>/gi, "\n").replace(MARKS, ""), { scope: "strict" })
