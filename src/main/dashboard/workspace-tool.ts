@@ -7,6 +7,7 @@ import { STAGES } from "../../shared/plan/plan"
 import { optionalProjectId } from "../calls/fields"
 import { reads } from "../calls/named-files"
 import { type Tool, tool } from "../calls/tool"
+import { jsonText } from "../files/json"
 import { readOwn } from "../files/own-files"
 import { firstOther } from "../library/real-media"
 import type { SharedLibraries } from "../library/scoped/shared-libraries"
@@ -16,7 +17,14 @@ import type { WorkspaceRecord } from "../registry/registry"
 import { resolveMentions } from "../skills/resolve-mentions"
 import type { Skills } from "../skills/skills"
 import { PLATFORMS } from "../workspaces/accounts"
-import { readIdentity, readMeta, workspacePaths } from "../workspaces/workspace-files"
+import { ShownTexts } from "../workspaces/shown-texts"
+import {
+  identityTemplate,
+  readIdentity,
+  readIdentityFile,
+  readMeta,
+  workspacePaths,
+} from "../workspaces/workspace-files"
 import type { Workspaces } from "../workspaces/workspaces"
 
 interface Uses {
@@ -52,7 +60,7 @@ const platformField = z.enum(PLATFORMS as unknown as [string, ...string[]]).opti
 
 export const workspaceTools = (uses: Uses): Tool[] => {
   const { workspaces, projects, libraries } = uses
-  const describe = (id: string) => describeWorkspace(uses, id)
+  const shown = new ShownTexts()
   return [
     tool({
       name: "workspace",
@@ -87,6 +95,13 @@ export const workspaceTools = (uses: Uses): Tool[] => {
       },
       async run({ action = "list", workspace: given, projectId, ...asked }, context) {
         const project = projectId ? requireProject(projects, projectId).id : undefined
+        const reader = context.chatId ?? context.runKey
+        const describe = async (id: string) => {
+          const found = await describeWorkspace(uses, id)
+          shown.note(reader, identityOf(id), found.identity)
+          shown.note(reader, labelsOf(id), jsonText(found.labels))
+          return found
+        }
         const need = <T>(value: T | undefined, sentence: string): T => {
           if (value === undefined || value === "") throw invalidInput(sentence)
           return value
@@ -113,9 +128,12 @@ export const workspaceTools = (uses: Uses): Tool[] => {
             const { name, icon } = asked
             return describe((await workspaces.update(id, { ...(name && { name }), ...(icon && { icon }) })).id)
           }
-          case "set_identity":
-            await workspaces.setIdentity(id, asked.content)
+          case "set_identity": {
+            const now = await readIdentityFile(target.dir)
+            if (now.trim() && now !== identityTemplate(target.name)) shown.require(reader, identityOf(id), now)
+            await workspaces.setIdentity(id, asked.content, now)
             return describe(id)
+          }
           case "link_account":
           case "unlink_account": {
             const url = need(asked.url, "Pass url: the account's profile URL, or an @handle with platform.")
@@ -145,7 +163,11 @@ export const workspaceTools = (uses: Uses): Tool[] => {
               asked.labels,
               "Pass labels: the workspace's whole list of { name, color }, with from to rename one.",
             )
-            const changed = await workspaces.setLabels(id, labels)
+            const changed = await workspaces.setLabels(id, (now) => {
+              if (now.length > 0) shown.require(reader, labelsOf(id), jsonText(now))
+              return labels
+            })
+            shown.note(reader, labelsOf(id), jsonText(changed.labels))
             const note = "These projects keep their old labels: their package.json could not be rewritten."
             return { workspace: id, ...changed, ...(changed.skipped.length > 0 && { note }) }
           }
@@ -175,6 +197,9 @@ export const workspaceTools = (uses: Uses): Tool[] => {
     }),
   ]
 }
+
+const identityOf = (id: string) => `workspace.md of ${id}`
+const labelsOf = (id: string) => `The list of labels of ${id}`
 
 /** All that there is to know of a workspace before a film is planned. */
 async function describeWorkspace({ workspaces, projects, skills }: Uses, id: string) {

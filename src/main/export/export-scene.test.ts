@@ -78,7 +78,7 @@ test("an export that the worker can't draw fails with its sentence, and a retry 
   await expect(job.finished).rejects.toThrow("The range is empty.")
   const next = await retryExport(host, job.id)
   expect(next).toMatchObject({ state: "queued", path: join(dir, "exports", "-..-main.mp4") })
-  await expect(retryExport(host, job.id)).resolves.toMatchObject({ path: join(dir, "exports", "..-..-main 2.mp4") })
+  await expect(retryExport(host, job.id)).resolves.toMatchObject({ path: join(dir, "exports", "-..-main 2.mp4") })
   await expect(retryExport(host, "unknown")).rejects.toThrow("That export is no longer in the queue.")
 })
 

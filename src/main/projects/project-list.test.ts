@@ -13,6 +13,7 @@ import { Projects } from "./projects"
 
 let home: string
 let projects: Projects
+let workspaces: Workspaces
 const at = (...path: string[]) => join(home, ...path)
 const trash = vi.fn((path: string) => rename(path, at("trash")))
 
@@ -30,7 +31,8 @@ afterEach(async () => {
 })
 
 async function start(): Promise<void> {
-  projects = new Projects({ workspaces: new Workspaces(home), docsDir: "/docs", jsxTypesDir: at("types"), trash })
+  workspaces = new Workspaces(home)
+  projects = new Projects({ workspaces, docsDir: "/docs", jsxTypesDir: at("types"), trash })
   await projects.load()
 }
 
@@ -275,6 +277,13 @@ test("a backup is a film of its own while the drive of the original is away, and
   expect((await projects.open(at("backup/Trip"))).id).not.toBe(id)
   // Its parent folder has another name now, and it is the same folder.
   expect((await projects.open(at("away/Trip"))).id).toBe(id)
+})
+
+test("a film that is made in a workspace as that is removed has one all the same", async () => {
+  const { id } = await workspaces.create("Channel")
+  await Promise.all([projects.create("Trip", { workspace: id }), workspaces.remove(id)])
+  const [trip] = await projects.list()
+  expect(workspaces.list().map(({ id }) => id)).toContain(trip!.workspace)
 })
 
 test("the list of projects keeps what a newer version wrote into it, and a copy where it has to drop something", async () => {

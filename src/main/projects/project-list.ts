@@ -102,7 +102,9 @@ export class ProjectList {
 
     const { projects, activeWorkspace } = this.registry
     const known = projects.find((record) => record.id === id) ?? projects.find((record) => record.dir === dir)
-    const record = known ?? { id, dir, name, openedAt: 0, workspace: workspace ?? activeWorkspace }
+    // Its workspace may have been removed while the folder was made.
+    const home = this.registry.workspaces.some((listed) => listed.id === workspace) ? workspace : activeWorkspace
+    const record = known ?? { id, dir, name, openedAt: 0, workspace: home }
     if (!known) projects.push(record)
     if (record.dir !== dir) {
       this.#moveTo(record, dir, () => {
@@ -141,7 +143,7 @@ export class ProjectList {
   async rename(
     record: ProjectRecord,
     given: string,
-    isExported: boolean,
+    isExported: () => boolean,
   ): Promise<FolderRenamed & { record: ProjectRecord }> {
     const name = given.trim()
     if (!name) throw invalidInput("A project needs a name.")

@@ -135,7 +135,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
 
   async renameProject(project: string, name: string): Promise<FolderRenamed & { record: ProjectRecord }> {
     const record = this.get(project)
-    return this.#list.rename(record, name, this.isExported(record.id))
+    return this.#list.rename(record, name, () => this.isExported(record.id))
   }
 
   async remove(project: string, deleteFiles = false): Promise<void> {

@@ -1,4 +1,5 @@
 import { basename, dirname, join, resolve } from "node:path"
+import { isInUse } from "../files/in-use"
 import { exists, sameFile } from "../files/paths"
 import { serial } from "../files/serial"
 
@@ -15,7 +16,7 @@ export interface FolderRenamed {
 export async function renameFolder(
   dir: string,
   wanted: string,
-  { places, isExported }: { places: readonly string[]; isExported: boolean },
+  { places, isExported }: { places: readonly string[]; isExported: () => boolean },
   move: (to: string) => Promise<void>,
 ): Promise<FolderRenamed> {
   const keeps = (why: string) => ({
@@ -24,15 +25,17 @@ export async function renameFolder(
   })
   if (!places.includes(dirname(dir))) return keeps(", because you chose where it lives.")
   if (basename(dir) === wanted) return { folderRenamed: true }
-  if (isExported) return keeps(", while the project is being exported.")
+  const busy = () =>
+    isExported() ? ", while the project is being exported." : isInUse(dir) && ", while something is being made in it."
   const target = join(dirname(dir), wanted)
   // On a disk that ignores case, a name that changes only its case finds its own folder there.
   if ((await exists(target)) && !(await sameFile(dir, target))) {
     return keeps(`: there is already a folder called ${wanted}.`)
   }
   try {
-    await inEveryTurn(dir, () => move(target))
-    return { folderRenamed: true }
+    // It may take a while until everybody has written what they had to, and something may have begun by then.
+    const why = await inEveryTurn(dir, async () => busy() || move(target))
+    return why ? keeps(why) : { folderRenamed: true }
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException
     return keeps(`: it could not be renamed (${code ?? message}).`)

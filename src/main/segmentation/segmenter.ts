@@ -11,6 +11,7 @@ import { timecode } from "../../shared/time"
 import { outputFile, saveOutput } from "../calls/output"
 import type { ToolImage } from "../calls/tool"
 import { toldPlainly } from "../files/disk-errors"
+import { useFolder } from "../files/in-use"
 import { madeFiles } from "../files/made-files"
 import { untilAborted } from "../hosts/until-aborted"
 import { log } from "../log/log"
@@ -19,6 +20,7 @@ import { probe } from "../media/probe"
 import type { Models } from "../models/models"
 import { removeVerified } from "../models/status"
 import type { Projects } from "../projects/projects"
+import type { ProjectRecord } from "../registry/registry"
 import type { Worker } from "../windows/worker"
 import { type FrameSpan, frameSpan } from "./frame-span"
 import { type MaskTarget, maskTarget } from "./mask-target"
@@ -165,7 +167,7 @@ export class Segmenter {
     const project = context.projectId === undefined ? undefined : this.uses.projects.get(context.projectId)
     const place = { dir: project?.dir, video: input.path, reserved: this.#reserved }
     const target = await maskTarget(input.output, place)
-    if (project && target.src !== undefined) return this.#trackBehind(project.id, target, order, looked)
+    if (project && target.src !== undefined) return this.#trackBehind(project, target, order, looked)
     const job = randomUUID()
     const { onProgress } = context
     const { image, png, ...found } = await this.#track(job, target, order, looked, onProgress, context.signal)
@@ -185,7 +187,7 @@ export class Segmenter {
     return { output: { image, ...looked, ...found }, images: [{ path: image, png: picture }] }
   }
 
-  #trackBehind(project: string, target: MaskTarget, order: Order, looked: Looked): Segmented {
+  #trackBehind({ id: project, dir }: ProjectRecord, target: MaskTarget, order: Order, looked: Looked): Segmented {
     const { file, src } = target as Required<MaskTarget>
     const row: MaskRow = { id: randomUUID(), src, video: order.source, state: "loading", progress: null, ...looked }
     const rows = this.#rows.get(project) ?? []
@@ -195,7 +197,7 @@ export class Segmenter {
     const onProgress = (done: number, total: number) => {
       Object.assign(row, { state: "tracking", progress: round(done / total) })
     }
-    this.#track(row.id, target, order, looked, onProgress).then(
+    useFolder(dir, () => this.#track(row.id, target, order, looked, onProgress)).then(
       ({ png: _png, backend: _backend, ...found }) => {
         Object.assign(row, { state: "done", progress: 1, ...found })
         this.uses.projects.emit("assets", project)

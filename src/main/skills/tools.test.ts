@@ -122,6 +122,32 @@ test("what a chat's agent learns stays in the chat's workspace, whichever is ope
   expect((await call("workspace", { action: "set_identity", content: "Calm films" }, context)).id).toBe(home.id)
 })
 
+test("an agent writes over nothing of a workspace that it has not read", async () => {
+  const { workspaces } = on.app.services
+  const { id, dir } = await workspaces.create("Channel")
+  const own = { action: "get", workspace: id }
+  const set = (content: string, chatId: string) =>
+    call("workspace", { action: "set_identity", workspace: id, content }, { chatId })
+  await call("workspace", own, { chatId: "one" })
+  await set("Birds", "one")
+  await workspaces.setIdentity(id, "Birds\n\nNever use red.")
+  await expect(set("Calm birds", "one")).rejects.toThrow(/have not read.*Birds\n\nNever use red/s)
+  await expect(set("Other birds", "two")).rejects.toThrow("have not read")
+  await set("Calm birds\n\nNever use red.", "one")
+  expect(await readFile(join(dir, ".pelmor/workspace.md"), "utf8")).toBe("Calm birds\n\nNever use red.\n")
+
+  const labels = (...names: string[]) =>
+    call(
+      "workspace",
+      { action: "set_labels", workspace: id, labels: names.map((name) => ({ name })) },
+      { chatId: "one" },
+    )
+  await labels("shorts")
+  await workspaces.addLabel(id, "sponsored")
+  await expect(labels("shorts", "vlog")).rejects.toThrow("sponsored")
+  expect((await labels("shorts", "sponsored", "vlog")).labels).toHaveLength(3)
+})
+
 test("a fault is reported once", async () => {
   const report = { title: "It fell", category: "bug", initiatedBy: "agent", signature: "capture failed" }
   const { id, duplicate, path } = await call("feedback", report)

@@ -3,6 +3,7 @@ import { canceled, Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { isWebAddress, srcFileName } from "../../shared/media/src-name"
 import { folderName } from "../files/folder-name"
+import { useFolder } from "../files/in-use"
 import { readJson } from "../files/json"
 import { ownFile, readOwn } from "../files/own-files"
 import { serial } from "../files/serial"
@@ -32,7 +33,16 @@ interface CaptionCall {
 }
 
 /** Gives a file with what is said in a project's recording, which is written into its library; null where nobody speaks. */
-export async function writeCaptionFile(
+export function writeCaptionFile(
+  uses: CaptionUses,
+  project: string,
+  src: string,
+  call: CaptionCall,
+): Promise<string | null> {
+  return useFolder(uses.projects.get(project).dir, () => writeWords(uses, project, src, call))
+}
+
+async function writeWords(
   { projects, sources, transcriber }: CaptionUses,
   project: string,
   src: string,

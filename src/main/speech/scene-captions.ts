@@ -4,6 +4,7 @@ import { join } from "node:path"
 import type { AudioClip } from "../../shared/export/plan"
 import { Failure } from "../../shared/failure"
 import { MIX_FORMAT, mixSound } from "../export/mix/mix"
+import { useFolder } from "../files/in-use"
 import { ownFile, readOwn } from "../files/own-files"
 import { writeFileAtomic } from "../files/write-file"
 import { ffmpegFailure, streamFfmpeg } from "../media/ffmpeg"
@@ -42,7 +43,8 @@ export class SceneCaptions {
     const src = `generated/captions-${inFileName(scene)}-${inFileName(seed)}.json`
     const path = join(dir, "assets", src)
     const running =
-      this.#running.get(path) ?? this.#make(dir, src, project, scene).finally(() => this.#running.delete(path))
+      this.#running.get(path) ??
+      useFolder(dir, () => this.#make(dir, src, project, scene)).finally(() => this.#running.delete(path))
     this.#running.set(path, running)
     return running
   }

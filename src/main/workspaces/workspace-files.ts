@@ -1,11 +1,12 @@
 import { copyFile, readdir, readFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
-import { invalidInput } from "../../shared/failure"
+import { Failure, invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { type Label, readLabels } from "../../shared/plan/labels"
 import { validTime } from "../../shared/plan/publish-date"
 import { jsonText, readJson, readJsonStrict, requireObject } from "../files/json"
 import { exists, makeFolder, makeHome } from "../files/paths"
+import { replaceFile } from "../files/replace-file"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
 import type { WorkspaceRecord } from "../registry/registry"
@@ -118,7 +119,8 @@ export function readIdentityFile(dir: string): Promise<string> {
   return readFile(workspacePaths(dir).identity, "utf8").catch(() => "")
 }
 
-export async function writeIdentity(dir: string, content: unknown): Promise<void> {
+/** `before` is the text that it was made from, where somebody else may write as well. */
+export async function writeIdentity(dir: string, content: unknown, before?: string): Promise<void> {
   if (typeof content !== "string" || !content.trim()) {
     throw invalidInput("Pass content: the whole workspace.md, in markdown.")
   }
@@ -127,7 +129,11 @@ export async function writeIdentity(dir: string, content: unknown): Promise<void
       `content is ${content.length} characters; keep workspace.md under ${IDENTITY_FILE_MAX}. Keep the facts and cut the rest.`,
     )
   }
-  await writeFileAtomic(workspacePaths(dir).identity, `${content.trim()}\n`)
+  const { identity } = workspacePaths(dir)
+  const text = `${content.trim()}\n`
+  if (before === undefined) return writeFileAtomic(identity, text)
+  if (await replaceFile(identity, text, (await exists(identity)) ? before : null)) return
+  throw new Failure("conflict", "workspace.md was changed just now. Read it again, and put your change into that.")
 }
 
 /** Gives `workspace.md` its new title, as long as nobody has written in it. */

@@ -194,9 +194,9 @@ export class Workspaces extends EventEmitter<WorkspaceEvents> {
     return `${name} still has ${count} ${count === 1 ? "project" : "projects"}. Move or remove them first.`
   }
 
-  async setIdentity(given: string, content: unknown): Promise<WorkspaceRecord> {
+  async setIdentity(given: string, content: unknown, before?: string): Promise<WorkspaceRecord> {
     const workspace = this.registry.workspace(given)
-    await writeIdentity(workspace.dir, content)
+    await writeIdentity(workspace.dir, content, before)
     this.emit("changed")
     return workspace
   }

@@ -6,6 +6,7 @@ import {
   lstat,
   mkdir,
   mkdtemp,
+  open,
   readdir,
   readFile,
   readlink,
@@ -82,6 +83,21 @@ test("the bytes of a take that was made moments ago are kept, those of one that 
   await write("take.wav", "take two")
   const stored = [...(await storedFiles(dir)).values()]
   expect(await Promise.all(stored.map((path) => readFile(path, "utf8")))).toEqual(["take one"])
+})
+
+test.runIf(process.platform === "linux")("a film that a program writes slowly is whole in the end", async () => {
+  await write("render.wav", "")
+  const render = await open(asset("render.wav"), "w")
+  // Its bytes until now were kept by an earlier version.
+  await ingest(dir)
+  const aMinuteAgo = Date.now() / 1000 - 60
+  await utimes(asset("render.wav"), aMinuteAgo, aMinuteAgo)
+  expect(await ingest(dir)).toMatchObject({ moved: [], skipped: [{ path: "render.wav" }] })
+  await render.writeFile("sound")
+  await render.close()
+  expect(await read("render.wav")).toBe("sound")
+  expect(await ingest(dir, now)).toMatchObject({ moved: ["render.wav"] })
+  expect(await read("render.wav")).toBe("sound")
 })
 
 test("a new file that would fill the disk waits until it is quiet, and no date keeps a file new", async () => {

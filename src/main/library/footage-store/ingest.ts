@@ -1,7 +1,9 @@
 import type { Stats } from "node:fs"
-import { chmod, constants, copyFile, link, lstat, open, rename, rm, utimes } from "node:fs/promises"
+import { chmod, constants, copyFile, link, lstat, open, realpath, rename, rm, utimes } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
+import { filesBeingWritten } from "../../files/open-files"
+import { realFolder } from "../../files/paths"
 import { moveOver, removeStaleTemps, tempPath } from "../../files/write-file"
 import { TEXT_FILE } from "../../projects/source/tracked-files"
 import { stampOf } from "./content-id"
@@ -56,6 +58,7 @@ export async function ingest(
   for (const folder of [...folders, storeDir(dir)]) await removeStaleTemps(folder)
 
   const fresh: string[] = []
+  let beingWritten: Promise<Set<string>> | undefined
   let isPrepared = false
 
   /** People edit texts in place, so a text that once went into the store comes back as a file of its own. */
@@ -92,6 +95,12 @@ export async function ingest(
     const age = now - entry.mtimeMs
     if (quietMs > 0 && age < quietMs && age > -AHEAD_MAX_MS) {
       fresh.push(path)
+      continue
+    }
+    // A program may hold a file for long before it writes on, and what it writes then would be in no film.
+    beingWritten ??= filesBeingWritten(await realFolder(assetsDir(dir)))
+    if ((await beingWritten).has(await realpath(abs))) {
+      skip(STILL_WRITTEN)
       continue
     }
     const why = await keep(dir, abs, entry, stored)

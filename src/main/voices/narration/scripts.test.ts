@@ -195,3 +195,16 @@ test("the final narration has the final voice, and another server of one's own r
   await voices.settings.update({ custom: { url: "http://127.0.0.1:2/v1" } })
   expect(await read()).toEqual([0])
 })
+
+test("a film keeps its folder while its script is read aloud, and gets the narration", async () => {
+  await write("Two words.")
+  const speak = speaker.speak.bind(speaker)
+  speaker.speak = async (request) => {
+    const renamed = await on.projects.renameProject(project, "Other")
+    expect(renamed).toMatchObject({ folderRenamed: false, folderNote: expect.stringContaining("being made in it") })
+    return speak(request)
+  }
+  await scripts.voice(project)
+  expect(await probe(join(dir, "assets", NARRATION))).toMatchObject({ type: "audio" })
+  expect(await on.projects.renameProject(project, "Another")).toMatchObject({ folderRenamed: true })
+})

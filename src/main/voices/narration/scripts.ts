@@ -3,6 +3,7 @@ import { invalidInput } from "../../../shared/failure"
 import { NARRATION, NARRATION_WORDS, SCRIPT_FILE } from "../../../shared/narration/narration"
 import { composeScript, type ParsedScript, parseScript, type ScriptMeta } from "../../../shared/narration/script"
 import { round } from "../../../shared/numbers"
+import { useFolder } from "../../files/in-use"
 import { readOwn } from "../../files/own-files"
 import { PARAGRAPH_PAUSE_S } from "../../model-host/voices/voice-sound"
 import type { Projects } from "../../projects/projects"
@@ -132,7 +133,8 @@ export class Scripts extends EventEmitter<ScriptEvents> {
     if (script.beats.length === 0) throw noBeats()
     const texts = script.beats.map(({ text }) => text)
     const read = await this.#prepare(script, options.quality ?? "final", texts)
-    const voiced = await voiceScript(this.uses.dir(project), script, read, this.uses.speaker, options)
+    const dir = this.uses.dir(project)
+    const voiced = await useFolder(dir, () => voiceScript(dir, script, read, this.uses.speaker, options))
     // Its sound is there either way.
     await this.uses.rights(project, NARRATION, read).catch(() => {})
     this.uses.changed(project)
