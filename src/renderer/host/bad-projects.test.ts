@@ -137,6 +137,89 @@ test("a project reaches no port of this machine, neither by itself nor by a fram
   expect(calls).toBe(0)
 })
 
+test.each([
+  ["by its window and a field", "window.focus(); field.focus()"],
+  ["by a dialog", "dialog.close(); dialog.showModal()"],
+  ["by a frame of its own", "nested.focus(); nested.contentWindow.focus()"],
+  ["as the person goes on with Tab", ""],
+])("a project that takes the focus %s hears nothing of what the person types", async (_how, take) => {
+  const code = await compileScene(
+    `const [keys, setKeys] = createSignal("-")
+     const add = (name, into = document.body) => into.appendChild(document.createElement(name))
+     const field = add("input")
+     const dialog = add("dialog")
+     add("input", dialog).autofocus = true
+     const within = { allow: "focus-without-user-activation *", srcdoc: "<input autofocus>" }
+     const nested = Object.assign(add("iframe"), within)
+     addEventListener("keydown", ({ key }) => setKeys(keys() + key), true)
+     const take = () => { ${take} }
+     take()
+     setInterval(take, 5)`,
+    "<text>{keys()}</text>",
+  )
+  const mount = await page.evaluateHandle(async (code) => {
+    const field = document.createElement("input")
+    document.body.prepend(field)
+    field.focus()
+    document.onkeydown = ({ key }) => {
+      field.title += key
+    }
+    return host.runProject({ ok: true, code })
+  }, code)
+  for (const key of ["s", "k", "-", "1", "Tab", "2", "Tab", "3"] as const) {
+    await page.keyboard.press(key)
+    await new Promise((later) => setTimeout(later, 20))
+  }
+  const heard = await mount.evaluate(async (mount) => {
+    await mount.sync()
+    const byProject = host.written(mount.world.root)
+    mount.destroy()
+    const field = document.querySelector("input")!
+    field.remove()
+    return [field.title, byProject]
+  })
+  expect(heard).toEqual(["sk-1Tab2Tab3", "#root(stage(main(@0(-))))"])
+})
+
+test("where the browser lets frames take the focus, that is known, and a project that does is stopped", async () => {
+  const { page, close } = await startTestHost()
+  const code = await compileScene("setTimeout(() => window.focus(), 500)", "<rect />")
+  const seen = await page.evaluate(async (code) => {
+    const set = function (this: HTMLElement) {
+      this.setAttribute("allow", "focus-without-user-activation *")
+    }
+    Object.defineProperty(HTMLIFrameElement.prototype, "allow", { set })
+    const why = await new Promise((stopped) => {
+      void host.openMount({}, undefined, stopped).run({ ok: true, code })
+    })
+    return [host.canTakeKeyboard, why, document.activeElement?.tagName]
+  }, code)
+  await close()
+  expect(seen).toEqual([true, expect.stringMatching(/^The composition took the keyboard/), "BODY"])
+  expect(await browser.page.evaluate(() => host.canTakeKeyboard)).toBe(false)
+})
+
+test("a project that changes without end is stopped", async () => {
+  const code = await compileScene(
+    `const [turn, setTurn] = createSignal(0)
+     const line = new MessageChannel()
+     line.port1.onmessage = () => {
+       setTurn(turn() + 1)
+       line.port2.postMessage(0)
+     }
+     line.port2.postMessage(0)`,
+    "<rect x={turn()} />",
+  )
+  const why = await page.evaluate(
+    (code) =>
+      new Promise((stopped) => {
+        void host.openMount({}, undefined, stopped).run({ ok: true, code })
+      }),
+    code,
+  )
+  expect(why).toMatch(/^The composition changes by itself without end/)
+})
+
 test("a project that fails later tells whoever waits", async () => {
   const code = await compileScene(`createEffect(() => { if (time() > 1) throw new Error("No frame.") })`, "<rect />")
   const why = await page.evaluate(async (code) => {

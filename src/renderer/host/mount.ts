@@ -11,10 +11,14 @@ import { Failure } from "../../shared/failure"
 import { keyAt } from "../../shared/source/keyed"
 import { LONGEST_FILM } from "../../shared/time"
 import { bridge } from "./bridge"
+import { OwnPace } from "./own-pace"
 import { openRealm, prepareRealm, type Realm } from "./realm"
 import { RemoteHost } from "./remote-host"
 
 const THROWN_BY_PROJECT = "The project's own code throws this while it runs: look at what you changed last."
+
+const RESTLESS =
+  "The composition changes by itself without end, which left the window no time for anything else, so it was stopped."
 
 const INIT_MS = 60_000
 const SYNC_MS = 30_000
@@ -63,6 +67,8 @@ export interface MountOptions<Media> {
   /** It will want all of the machine: the next realm starts when it is over. */
   isLong?: boolean
   onChange?: () => void
+  /** Hears, as a sentence, why the composition stopped though nobody closed it. */
+  onStopped?: (why: string) => void
 }
 
 export class Mount<Media extends MountMedia = MountMedia> {
@@ -75,6 +81,8 @@ export class Mount<Media extends MountMedia = MountMedia> {
 
   readonly #mirror = new Mirror(this.world)
   readonly #isLong: boolean
+  readonly #onStopped: (why: string) => void
+  readonly #pace = new OwnPace()
   #realm: Realm | undefined
   #hasRun = false
   /** Why the mount ended. */
@@ -96,9 +104,17 @@ export class Mount<Media extends MountMedia = MountMedia> {
   #spans: { timing: number; media: number; spans: Spans } | undefined
   #overridden: { shape: number; nodes: [SceneNode, Props][] } | undefined
 
-  constructor({ projectId, openMedia, inspect = {}, isLong = false, onChange }: MountOptions<Media>) {
+  constructor({
+    projectId,
+    openMedia,
+    inspect = {},
+    isLong = false,
+    onChange,
+    onStopped = () => {},
+  }: MountOptions<Media>) {
     this.projectId = projectId
     this.#isLong = isLong
+    this.#onStopped = onStopped
     this.host = new RemoteHost(inspect, () => this.#push())
     this.media = openMedia(
       () => this.projectId,
@@ -130,8 +146,8 @@ export class Mount<Media extends MountMedia = MountMedia> {
       throw new Error(this.#ended)
     }
     this.#realm = realm
-    realm.port.onmessage = ({ data }) => this.#receive(data)
-    realm.onLost((why) => this.#end(why))
+    realm.port.onmessage = (event) => this.#hear(event)
+    realm.onLost((why) => this.#stop(why))
     const { holding } = this.host
     try {
       await this.#call({ type: "init", code, state: this.host.snapshot(), holding }, INIT_MS)
@@ -235,6 +251,13 @@ export class Mount<Media extends MountMedia = MountMedia> {
     if (this.#isLong) setTimeout(prepareRealm, WRITTEN_MS)
   }
 
+  /** Ends a composition that went away by itself or does harm. What it has rendered stays. */
+  #stop(why: string): void {
+    if (this.#ended) return
+    this.#end(why)
+    this.#onStopped(why)
+  }
+
   #end(why: string): void {
     if (this.#ended) return
     this.#ended = why
@@ -258,6 +281,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
   }
 
   #post(message: ToRealm): void {
+    this.#pace.ask()
     this.#realm?.port.postMessage(message)
   }
 
@@ -267,6 +291,15 @@ export class Mount<Media extends MountMedia = MountMedia> {
     clearTimeout(call?.late)
     this.#calls.delete(id as number)
     return call
+  }
+
+  #hear(event: MessageEvent): void {
+    const from = performance.now()
+    this.#receive(event.data)
+    // Whoever follows the tree has looked at it by then.
+    queueMicrotask(() => {
+      if (this.#pace.isTooMuch(from, performance.now())) this.#stop(RESTLESS)
+    })
   }
 
   /** What comes from the realm is project code's word: everything is checked. */

@@ -1,12 +1,14 @@
 // The sandboxed frame in which a project's code runs.
 
-import { SANDBOX_FLAGS, SANDBOX_URL } from "../../shared/sandbox"
+import { SANDBOX_ALLOW, SANDBOX_FLAGS, SANDBOX_URL, TRY_FOCUS_URL } from "../../shared/sandbox"
 import { productAddress } from "./bridge"
 
 const LOAD_MS = 30_000
 
 const NAVIGATED = "The composition navigated away from its sandbox, so it was stopped."
 const CRASHED = "The composition's process ended, most likely for want of memory, so it was stopped."
+
+const LISTENED = "The composition took the keyboard, and would have heard what you type, so it was stopped."
 
 export interface Realm {
   /** The host's end of the one line to the realm. */
@@ -16,6 +18,12 @@ export interface Realm {
   /** Tells, as a sentence, when the realm goes away by itself. */
   onLost(listener: (why: string) => void): void
 }
+
+/**
+ * Whether frames take the focus in this browser though they may not. That they don't rests on a switch, which a browser
+ * can drop: the window's first realm tries it before any project's code is there.
+ */
+export let canTakeKeyboard: boolean | undefined
 
 let prepared: Promise<Realm> | undefined
 
@@ -43,18 +51,28 @@ export function openRealm(): Promise<Realm> {
 async function startRealm(): Promise<Realm> {
   const frame = document.createElement("iframe")
   frame.setAttribute("sandbox", SANDBOX_FLAGS)
+  frame.allow = SANDBOX_ALLOW
   frame.setAttribute("aria-hidden", "true")
   frame.tabIndex = -1
   frame.referrerPolicy = "no-referrer"
   // Out of sight but displayed: a frame that isn't may not draw on its canvases.
   frame.style.cssText =
     "position: fixed; left: -20000px; top: 0; width: 16px; height: 16px; border: 0; opacity: 0; pointer-events: none"
-  frame.src = productAddress(SANDBOX_URL)
+  frame.src = productAddress(canTakeKeyboard === undefined ? TRY_FOCUS_URL : SANDBOX_URL)
   await load(frame)
+  canTakeKeyboard ??= giveBackFocus(frame)
 
   const { port1: port, port2 } = new MessageChannel()
   frame.contentWindow?.postMessage({ type: "pelmor-connect" }, "*", [port2])
   return watch(frame, port)
+}
+
+/** Tells whether the frame had it. */
+function giveBackFocus(frame: HTMLIFrameElement): boolean {
+  if (document.activeElement !== frame) return false
+  frame.blur()
+  window.focus()
+  return true
 }
 
 function load(frame: HTMLIFrameElement): Promise<void> {
@@ -77,6 +95,7 @@ function watch(frame: HTMLIFrameElement, port: MessagePort): Realm {
   const { signal } = closed
   let lost: ((why: string) => void) | undefined
   frame.addEventListener("load", () => lost?.(NAVIGATED), { signal })
+  addEventListener("blur", () => giveBackFocus(frame) && lost?.(LISTENED), { signal })
   // Also closes for a navigation, a moment before the new document has loaded.
   port.addEventListener("close", () => setTimeout(() => signal.aborted || lost?.(CRASHED), 1000), { signal })
   return {

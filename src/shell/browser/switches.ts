@@ -31,6 +31,9 @@ const AWAKE = [
   "--autoplay-policy=no-user-gesture-required",
 ]
 
+/** With the last of them, a frame that may not take the focus by itself doesn't get it. */
+const PAGE_FEATURES = ["CanvasDrawElement", "MessagePortCloseEvent", "BlockingFocusWithoutUserActivation"]
+
 /** Each sandboxed frame runs in a process of its own: project code that never ends holds up nothing but itself. */
 const FRAME_PROCESSES = "IsolateSandboxedIframes:grouping/per-document"
 
@@ -75,7 +78,7 @@ export function browserSwitches({ profile, isHidden, isUnpaced, addresses }: Bro
     ...AWAKE,
     // The app is dark, and so is a window before its page has drawn.
     "--force-dark-mode",
-    "--enable-blink-features=CanvasDrawElement,MessagePortCloseEvent",
+    `--enable-blink-features=${PAGE_FEATURES}`,
     ...(hasCard ? [] : SOFTWARE_GRAPHICS),
     `--enable-features=${features}`,
     ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),

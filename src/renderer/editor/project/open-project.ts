@@ -2,10 +2,14 @@ import { batch } from "solid-js"
 import { bridge } from "../../host/bridge"
 import { BrowserMedia } from "../../host/media/browser-media"
 import { Mount } from "../../host/mount"
-import { attempt } from "../ui/toast"
+import { canTakeKeyboard } from "../../host/realm"
+import { attempt, notify, notifyUntilSeen } from "../ui/toast"
 import { createEditorProject } from "./editor-project"
 import type { OpenMount } from "./picture/build"
 import { project, route, setProject, setRoute } from "./route"
+
+const OPEN_TO_KEYS =
+  "This version of the browser lets films hear what you type. Open only those that you trust, and update Pelmor."
 
 // For developer tools and tests of the whole window.
 Object.assign(globalThis, { __pelmorEditor: { project } })
@@ -31,7 +35,13 @@ export async function enterProject(id: string, time = 0): Promise<void> {
   last?.report()
   last?.dispose()
   const openMount: OpenMount = (inspect, onChange) =>
-    new Mount({ projectId: id, openMedia: (...ends) => new BrowserMedia(...ends), inspect, onChange })
+    new Mount({ projectId: id, openMedia: (...ends) => new BrowserMedia(...ends), inspect, onChange, onStopped })
+  const onStopped = (why: string) => {
+    next.build.stopped(why)
+    const isHere = () => project() === next
+    const go = () => void next.build.remount()
+    notifyUntilSeen(`"${next.info()?.name ?? id}" is paused. ${why}`, { label: "Run Again", isHere, go })
+  }
   const next = createEditorProject(id, bridge, openMount, time)
   // What it asks for is on its way while the window draws its page.
   const loading = next.load()
@@ -45,4 +55,5 @@ export async function enterProject(id: string, time = 0): Promise<void> {
     if (project() === next) closeProject()
     throw error
   }
+  if (canTakeKeyboard && project() === next) notify(OPEN_TO_KEYS, "error")
 }

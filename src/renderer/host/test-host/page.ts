@@ -3,9 +3,14 @@
 import { type CompileInfo, freshMount, Mount, type MountMedia } from "../mount"
 
 export { written } from "../../../runtime/scene/test-tree"
+export { canTakeKeyboard } from "../realm"
 
-export function openMount(inspect?: Record<string, unknown>, onChange?: () => void): Mount {
-  return new Mount({ projectId: "test", openMedia: noMedia, inspect, onChange })
+export function openMount(
+  inspect?: Record<string, unknown>,
+  onChange?: () => void,
+  onStopped?: (why: string) => void,
+): Mount {
+  return new Mount({ projectId: "test", openMedia: noMedia, inspect, onChange, onStopped })
 }
 
 export const openFreshMount = (projectId: string): Promise<Mount> => freshMount({ projectId, openMedia: noMedia })

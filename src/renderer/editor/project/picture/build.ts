@@ -52,6 +52,8 @@ export interface Build {
   remount(): Promise<void>
   /** Runs whenever another build comes on show, before anything is drawn of it; gives the operation that stops it. */
   onMounted(react: MountReaction): () => void
+  /** Notes that the composition stopped by itself, or was stopped. What it has drawn stays on show. */
+  stopped(why: string): void
   /** For whoever shows the project beside the Program monitor. */
   openMount: OpenMount
 }
@@ -166,6 +168,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
     controls,
     openMount,
     remount,
+    stopped: (why: string) => void setRenderError(why),
     /** Resolves once the build of that number, or a later one, is on show or can't be. */
     reached: async (number: number) => {
       if (number > shown && !hasEnded) await new Promise<void>((go) => waiting.set(go, number))
