@@ -1,6 +1,8 @@
 import type { SoundBlock } from "../../../shared/media/sound-block"
 import { isWebAddress } from "../../../shared/media/src-name"
 import { requireOpen } from "../../calls/film-reader"
+import { fileVersion } from "../../files/file-version"
+import { holesOf } from "../../media/holes"
 import { probe } from "../../media/probe"
 import { dropTake, keepTake, recoverTakes, saveRecording } from "../../media/sound/recording"
 import { soundBlock } from "../../media/sound/sound-blocks"
@@ -24,6 +26,7 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
     },
     "media:stamps": (project: string | undefined, srcs: string[]) => mediaStamps(sources, project, srcs),
     "media:probe": async (project: string | undefined, src: string) => probe(await sources.resolveSrc(project, src)),
+    "media:holes": async (path: string) => holesOf(await fileVersion(path)),
     "media:films": (paths: string[], most: number) => filmsAmong(paths, most),
     "media:peaks": async (project: string, src: string, perSecond?: number) => {
       const path = await sources.resolveSrc(project, src)

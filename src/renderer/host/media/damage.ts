@@ -2,6 +2,7 @@
 
 import pLimit from "p-limit"
 import type { ResolvedInfo } from "../../../shared/media/resolved-media"
+import { bridge } from "../bridge"
 import type { SourceFile } from "./sources"
 
 /** What plays or shows a file as it is. Captions, masks and animations read theirs, and say by themselves what is wrong. */
@@ -10,10 +11,11 @@ const SHOWS = new Set(["video", "audio", "image", "videoPaint", "imagePaint", "i
 const READABLE: ReadonlySet<ResolvedInfo["type"]> = new Set(["video", "audio", "image", "sequence", "remote"])
 
 /** What is wrong with the file of an element with that tag, as a sentence; nothing for a whole one. */
-export async function damageOf(tag: string, { url, info }: SourceFile): Promise<string | undefined> {
+export async function damageOf(tag: string, { abs, url, info }: SourceFile): Promise<string | undefined> {
   if (!SHOWS.has(tag)) return undefined
   if (info.damage) return info.damage.reason
   if (!READABLE.has(info.type)) return "It is no picture, film or sound."
+  if (info.type === "video" || info.type === "audio") return bridge.invoke("media:holes", abs)
   return info.type === "image" ? pictureDamage(url) : undefined
 }
 

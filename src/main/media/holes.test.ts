@@ -1,0 +1,39 @@
+import { readFile, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import { expect, test } from "vitest"
+import { fileVersion } from "../files/file-version"
+import { holesOf } from "./holes"
+import { testFolder } from "./test-media"
+
+const files = testFolder()
+const FILM = ["-f", "lavfi", "-i", "testsrc2=s=640x360:r=25:d=10", "-f", "lavfi", "-i", "sine=d=10"]
+
+async function damaged(path: string): Promise<string> {
+  const bytes = await readFile(path)
+  bytes.fill(0, Math.floor(bytes.length * 0.4), Math.floor(bytes.length * 0.6))
+  const copy = path.replace(/\.(\w+)$/, "-damaged.$1")
+  await writeFile(copy, bytes)
+  return copy
+}
+
+test.each([
+  ["film.mp4", /between [34][.\d]* s and [567][.\d]* s/],
+  ["film.mkv", /between [34][.\d]* s and [5-9][.\d]* s/],
+  ["sound.mp3", /at [34][.\d]* s/],
+])("zeros in the middle of %s are told with their time", async (name, told) => {
+  const path = await files.make(name, ...FILM)
+  expect(await holesOf(await fileVersion(path))).toBeUndefined()
+  expect(await holesOf(await fileVersion(await damaged(path)))).toMatch(told)
+})
+
+test("silence in a file of plain samples is none, nor is room that a film has left over", async () => {
+  const silent = await files.make("silence.wav", "-f", "lavfi", "-i", "anullsrc=d=5")
+  expect(await holesOf(await fileVersion(silent))).toBeUndefined()
+  const film = await files.make("room.mp4", ...FILM)
+  const padded = join(files.path, "padded.mp4")
+  const room = Buffer.alloc(500_000)
+  room.writeUInt32BE(room.length)
+  room.write("free", 4)
+  await writeFile(padded, Buffer.concat([await readFile(film), room]))
+  expect(await holesOf(await fileVersion(padded))).toBeUndefined()
+})
