@@ -1,12 +1,12 @@
 import { execFile, spawnSync } from "node:child_process"
 import { existsSync } from "node:fs"
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises"
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { basename, join } from "node:path"
 import { promisify } from "node:util"
 import { build } from "esbuild"
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
-import { removeStaleTemps, writeFileAtomic } from "./write-file"
+import { removeStaleTemps, tempPath, writeFileAtomic } from "./write-file"
 
 let folder: string
 const at = (path: string) => join(folder, path)
@@ -72,10 +72,15 @@ describe("one file", () => {
 
 test("a sweep removes what ended processes left, in this folder only", async () => {
   const { pid: ended } = spawnSync(process.execPath, ["--version"])
-  const left = `.dstmp-package.json.${ended}-3`
-  const kept = [`.dstmp-a.${process.pid}-1`, ".dstmp-a.1-1", `.dstmp-a.${ended}`, `a.${ended}-1`, "sub"]
+  const temp = (name: string, pid = ended) =>
+    basename(tempPath(at(`nowhere/${name}`))).replace(`-${process.pid}-`, `-${pid}-`)
+  const left = temp("package.json")
+  const ofAnother = temp("copy").replace(/[0-9a-f]{8}(?=-)/, "0a1b2c3d")
+  const forgotten = ofAnother.replace("copy", "forgotten")
+  const kept = [temp("a", process.pid), temp("a", 1), ofAnother, `.dstmp-a.${ended}`, `a.${ended}-1`, "sub"]
   await mkdir(at("sub"))
-  for (const name of [left, ...kept.slice(0, -1), `sub/${left}`]) await writeFile(at(name), "")
+  for (const name of [left, forgotten, ...kept.slice(0, -1), `sub/${left}`]) await writeFile(at(name), "")
+  await utimes(at(forgotten), 1, 1)
   await removeStaleTemps(folder)
   expect((await readdir(folder)).sort()).toEqual(kept.sort())
   expect(existsSync(at(`sub/${left}`))).toBe(true)

@@ -1,4 +1,7 @@
+import { createHash } from "node:crypto"
+import { readFileSync } from "node:fs"
 import { chmod, lstat, readdir, rename, rm, writeFile } from "node:fs/promises"
+import { hostname } from "node:os"
 import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { about } from "./disk-errors"
@@ -10,6 +13,11 @@ import { makeFolder } from "./paths"
 
 /** Begins the names of files that are being written; whoever lists or watches a folder skips them. */
 export const TEMP_PREFIX = ".dstmp-"
+
+/** Tells this computer from others that share a drive, and is the same after every start. */
+const COMPUTER = createHash("sha256").update(`${hostname()} ${computerId()}`).digest("hex").slice(0, 8)
+
+const NO_COPY_LASTS_MS = 30 * 24 * 60 * 60_000
 
 let written = 0
 
@@ -36,15 +44,32 @@ export function tempPath(path: string): string {
   const folder = dirname(path)
   if (!swept.has(folder)) void removeStaleTemps(folder)
   swept.add(folder)
-  return join(folder, `${TEMP_PREFIX}${basename(path)}.${process.pid}-${++written}`)
+  return join(folder, `${TEMP_PREFIX}${basename(path)}.${COMPUTER}-${process.pid}-${++written}`)
 }
 
-/** Removes what writes of processes that have since ended left in this folder. */
+/** Removes what writes that have ended without an end left in this folder. */
 export async function removeStaleTemps(folder: string): Promise<void> {
   const names = await readdir(folder).catch(() => [])
-  for (const name of names) {
-    const pid = name.startsWith(TEMP_PREFIX) && /\.(\d+)-\d+$/.exec(name)?.[1]
-    if (pid && !isAlive(Number(pid))) await rm(join(folder, name), { recursive: true, force: true }).catch(() => {})
+  for (const name of names.filter((name) => name.startsWith(TEMP_PREFIX))) {
+    const path = join(folder, name)
+    if (await isLeftOver(path)) await rm(path, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+/** None knows what runs on another computer: there only time tells. */
+async function isLeftOver(path: string): Promise<boolean> {
+  const [, computer, pid] = /\.([0-9a-f]{8})-(\d+)-\d+$/.exec(path) ?? []
+  if (computer === COMPUTER) return !isAlive(Number(pid))
+  const found = await lstat(path).catch(() => undefined)
+  return !!found && Date.now() - found.mtimeMs > NO_COPY_LASTS_MS
+}
+
+/** Linux has an id for each, and many are called "debian". */
+function computerId(): string {
+  try {
+    return readFileSync("/etc/machine-id", "utf8")
+  } catch {
+    return ""
   }
 }
 

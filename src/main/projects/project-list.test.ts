@@ -3,7 +3,7 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, symlink, write
 import { tmpdir } from "node:os"
 import { basename, dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { writeFileAtomic } from "../files/write-file"
+import { tempPath, writeFileAtomic } from "../files/write-file"
 import { Workspaces } from "../workspaces/workspaces"
 import { MARK } from "./new/agents-guide"
 import { duplicateProject } from "./new/duplicate"
@@ -322,10 +322,31 @@ test("a copy has the texts of one moment, though the original is edited while it
   expect(await Promise.all(texts)).toEqual(["after", "after"])
 })
 
+test("a copy has the clips of one moment, though they are moved while it is made, and others clear up", async () => {
+  const { id, dir } = await projects.create("Trip")
+  const clips = ["a/1.mov", "a/2.mov", "b/3.mov"].map((clip) => join(dir, "assets", clip))
+  for (const clip of clips) {
+    await mkdir(dirname(clip), { recursive: true })
+    await writeFile(clip, "film")
+  }
+  const { copying } = await projects.state(id).historyTurn(async () => {
+    const copying = duplicateProject(projects, id)
+    const copied = async () =>
+      (await readdir(dirname(dir), { recursive: true })).filter((path) => /copy.*mov$/.test(path)).sort()
+    await expect.poll(copied).toHaveLength(3)
+    await rename(clips[0]!, join(dir, "assets/b/1.mov"))
+    await rm(join(dirname(dir), (await copied())[1]!))
+    return { copying }
+  })
+  const copy = await copying
+  const assets = async (folder: string) => (await readdir(join(folder, "assets"), { recursive: true })).sort()
+  expect(await assets(copy.dir)).toEqual(["a", "a/2.mov", "b", "b/1.mov", "b/3.mov"])
+})
+
 test("the next start removes a copy that was being made as the app ended", async () => {
   const { dir } = await projects.create("Trip")
   const { pid: ended } = spawnSync(process.execPath, ["--version"])
-  const copy = join(dirname(dir), `.dstmp-copy.${ended}-1`)
+  const copy = tempPath(join(dirname(dir), "copy")).replace(`-${process.pid}-`, `-${ended}-`)
   await cp(dir, copy, { recursive: true })
   await start()
   await expect.poll(() => readdir(dirname(dir))).toEqual([".pelmor", "Trip"])

@@ -1,6 +1,6 @@
 import { constants } from "node:fs"
 import { cp, rename, rm } from "node:fs/promises"
-import { basename, dirname, join, relative } from "node:path"
+import { basename, dirname, join, normalize, relative } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { freeFolder } from "../../files/folder-name"
 import { JOURNAL } from "../../files/journal"
@@ -8,14 +8,19 @@ import { ownFile } from "../../files/own-files"
 import { updatePackageJson } from "../../files/package-json"
 import { exists, isTaken } from "../../files/paths"
 import { serial } from "../../files/serial"
+import { type FolderWalk, walkFolder } from "../../files/walk-folder"
 import { removeStaleTemps, TEMP_PREFIX, tempPath, writeFileAtomic } from "../../files/write-file"
 import type { ProjectRecord } from "../../registry/registry"
+import type { ProjectState } from "../project-state"
 import type { Projects } from "../projects"
-import { readTracked } from "../source/tracked-files"
+import { readTracked, type Tracked } from "../source/tracked-files"
 import { clearPublishedPlan, leaveVideos } from "./copied-folder"
 
 /** What is made again in the copy, or belongs to the first project alone. */
 const LEFT_OUT = ["node_modules", "exports", ".git", join(".pelmor", "cache"), JOURNAL]
+
+const MOST_ROUNDS = 10
+const MOST = { entries: 3_000_000, folders: 100_000 }
 
 /**
  * Copies a project beside itself, as a project of its own that nobody has opened yet. It has its name once it is whole:
@@ -27,21 +32,12 @@ export async function duplicateProject(projects: Projects, project: string): Pro
   await removeStaleTemps(parent)
   let copy = tempPath(join(parent, "copy"))
   try {
-    await cp(dir, copy, {
-      recursive: true,
-      verbatimSymlinks: true,
-      // What is being written right now has another name in a moment, and what was there as the copy began may have gone.
-      filter: async (path) =>
-        !LEFT_OUT.includes(relative(dir, path)) && !basename(path).startsWith(TEMP_PREFIX) && (await isTaken(path)),
-      // Where the disk can, the copy of a film takes no room.
-      mode: constants.COPYFILE_FICLONE,
-    })
-    const state = projects.state(id)
-    if (state.dir !== dir || !(await exists(dir))) {
+    await copyEntry(dir, copy, dir)
+    const now = await catchUp(projects.state(id), dir, copy)
+    if (projects.state(id).dir !== dir || !(await exists(dir))) {
       throw new Failure("conflict", `The folder of ${name} was moved while it was copied. Duplicate it again.`)
     }
-    // People and agents go on meanwhile. The copy has the texts of one moment, never half of an edit.
-    const [now, copied] = [await state.sourceTurn(() => readTracked(dir)), await readTracked(copy)]
+    const copied = await readTracked(copy)
     for (const [path, text] of now.files) {
       if (copied.files.get(path) !== text) await writeFileAtomic(await ownFile(copy, path), text)
     }
@@ -63,4 +59,46 @@ export async function duplicateProject(projects: Projects, project: string): Pro
     await rm(copy, { recursive: true, force: true })
     throw error
   }
+}
+
+/**
+ * People and agents go on while a project is copied, and move clips from folders that are still to come into some that are
+ * done. Ends when the copy has all files of one moment, and gives the texts of that moment: never half of an edit.
+ */
+async function catchUp(state: ProjectState, dir: string, copy: string): Promise<Tracked> {
+  for (let round = 1; ; round++) {
+    const { texts, there, copied } = await state.historyTurn(async () => ({
+      texts: await state.sourceTurn(() => readTracked(dir)),
+      there: await walk(dir),
+      copied: await walk(copy),
+    }))
+    const missing = lacking(copied, there)
+    // By then it is something that writes new files all the time.
+    if (missing.length === 0 || round === MOST_ROUNDS) {
+      if (there.isWhole) for (const path of lacking(there, copied)) await rm(join(copy, path))
+      return texts
+    }
+    for (const path of missing) await copyEntry(join(dir, path), join(copy, path), dir)
+  }
+}
+
+const copyEntry = (from: string, to: string, project: string) =>
+  cp(from, to, {
+    recursive: true,
+    verbatimSymlinks: true,
+    // What was there as the copy began may have gone.
+    filter: async (path) => isCopied(relative(project, path)) && (await isTaken(path)),
+    // Where the disk can, the copy of a film takes no room.
+    mode: constants.COPYFILE_FICLONE,
+  })
+
+/** What is being written right now has another name in a moment. */
+const isCopied = (path: string) => !LEFT_OUT.includes(normalize(path)) && !basename(path).startsWith(TEMP_PREFIX)
+
+const walk = (folder: string) => walkFolder(folder, isCopied, MOST)
+
+/** What the other folder has and this one lacks. */
+function lacking({ files, links }: FolderWalk, other: FolderWalk): string[] {
+  const has = new Set([...files, ...links])
+  return [...other.files, ...other.links].filter((path) => !has.has(path) && isCopied(path))
 }
