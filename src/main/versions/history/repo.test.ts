@@ -91,6 +91,22 @@ test("the first version is written without a file, and the next only for a chang
   expect(await save("Named", { allowEmpty: true })).not.toBeNull()
 })
 
+test("two copies of the app on one project lose none of their versions", async () => {
+  const other = new Repo(dir)
+  const texts = (name: string, i: number) => ({ files: new Map([[`${name}.md`, `${i}`]]), partial: false })
+  const made: (string | undefined)[] = []
+  const saveAll = async (by: Repo, name: string) => {
+    for (let i = 0; i < 8; i++) made.push((await by.save(texts(name, i), { title: `${name} ${i}`, kind: "save" }))?.id)
+  }
+  await Promise.all([saveAll(repo, "a"), saveAll(other, "b")])
+  expect((await repo.log()).map(({ id }) => id).sort()).toEqual(made.sort())
+  // Also on top of what a real git has packed away.
+  await git("pack-refs", "--all")
+  await save()
+  expect(await repo.log()).toHaveLength(17)
+  expect(await repo.branches()).toEqual(["main"])
+})
+
 test("a short id names a version, never the files that begin with the same digits", async () => {
   const { id } = (await save())!
   // Enough texts that some have an id with the first digits of the version's.

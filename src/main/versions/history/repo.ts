@@ -1,9 +1,12 @@
 import { mkdir, readFile, rename } from "node:fs/promises"
-import { join } from "node:path"
+import { basename, dirname, join } from "node:path"
 import git from "isomorphic-git"
 import { Failure } from "../../../shared/failure"
+import { readForWriting } from "../../files/content"
 import { ownTree } from "../../files/own-files"
 import { exists, makeFolder } from "../../files/paths"
+import { replaceFile } from "../../files/replace-file"
+import { TEMP_PREFIX } from "../../files/write-file"
 import { log } from "../../log/log"
 import { TEXT_EXTENSIONS, type Tracked } from "../../projects/source/tracked-files"
 import { gitFiles } from "./git-files"
@@ -48,6 +51,16 @@ const wayPast = new Map<string, Version>()
 
 /** The histories in which nothing leads out of their projects. */
 const ordinary = new Set<string>()
+
+const MOST_TRIES = 20
+
+/** The newest version of a branch. */
+interface Newest {
+  /** The file that names it, and its text; a real git may have packed that away. */
+  ref: string
+  text: string | null
+  id: string | null
+}
 
 /** Where a project's history is. */
 const HISTORY = join(".pelmor", "versions")
@@ -113,7 +126,7 @@ export class Repo {
   }
 
   async branches(): Promise<string[]> {
-    return (await git.listBranches(this.#at)).sort()
+    return (await git.listBranches(this.#at)).filter((name) => !basename(name).startsWith(TEMP_PREFIX)).sort()
   }
 
   /** The id of each text of a version; none before the first one. */
@@ -144,7 +157,15 @@ export class Repo {
 
   /** Records texts as a new version on the current branch; null when nothing changed. */
   async save({ files }: Tracked, options: SaveOptions): Promise<{ id: string; changed: string[] } | null> {
-    const parent = await this.head()
+    for (let tries = 1; tries <= MOST_TRIES; tries++) {
+      const saved = await this.#saveUpon(await this.#newest(), files, options)
+      if (saved !== "outrun") return saved
+    }
+    throw new Failure("busy", "Another copy of Pelmor keeps saving versions of this project. Try again.")
+  }
+
+  /** Another copy of the app, perhaps on another computer, may have made a version since: then that one stays below. */
+  async #saveUpon({ ref, text, id: parent }: Newest, files: Texts, options: SaveOptions) {
     const before = await this.treeOf(parent).catch((): Tree => new Map())
     // Once in a run every text is looked at, and written again where it is damaged.
     const now = await this.#objects.writeTexts(files, checked.has(this.gitdir) ? before : new Map())
@@ -163,9 +184,17 @@ export class Repo {
         message: message(options),
       },
     })
-    await git.writeRef({ ...this.#at, ref: `refs/heads/${await this.branch()}`, value: id, force: true })
+    await makeFolder(dirname(ref))
+    if (!(await replaceFile(ref, `${id}\n`, text))) return "outrun"
     await this.syncIndex(now)
     return { id, changed }
+  }
+
+  async #newest(): Promise<Newest> {
+    const ref = join(this.gitdir, "refs", "heads", await this.branch())
+    // Read first: what comes after it is noticed.
+    const text = await readForWriting(ref)
+    return { ref, text, id: await this.head() }
   }
 
   /** Brings the index in step with the current version, so that a real git finds nothing staged. */
