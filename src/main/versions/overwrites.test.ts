@@ -1,6 +1,7 @@
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { Projects } from "../projects/projects"
 import { Workspaces } from "../workspaces/workspaces"
@@ -119,4 +120,19 @@ test("a file that is removed with a person's edits in it is kept", async () => {
   await rm(join(dir, "titles.tsx"))
   const { version } = await kept
   expect((await versions.textsOf(id, version)).get("titles.tsx")).toBe("export const a = 2\n")
+})
+
+test("what the app notes of published videos is nobody's edit", async () => {
+  const { id, dir } = await projects.create("Film")
+  await projects.compile(id)
+  projects.watch(id)
+  const since = projects.userEditSeq(id)
+  const agents = [AGENT, { key: "other", agent: "Claude Code" }]
+  for (const [at, status] of ["processing", "processed", "deleted"].entries()) {
+    projects.outsideWriters = () => [agents[at % 2]!]
+    await writeFile(join(dir, "publish.json"), JSON.stringify({ records: [{ status }] }, null, 2))
+    await sleep(400)
+  }
+  expect(agents.flatMap(({ key }) => overwrites.take(key))).toEqual([])
+  expect(projects.userEditsSince(id, since).changes).toEqual([])
 })

@@ -1,3 +1,4 @@
+import { RECORDS_FILE } from "../../../shared/publish/job"
 import { TEMP_PREFIX } from "../../files/write-file"
 
 // What the files of a project are to the app, told from their paths.
@@ -16,6 +17,8 @@ type ChangedPart = "nothing" | "skills" | "assets" | "script" | "plan" | "other"
 /** Which part of the app a changed path concerns, by its path in the project folder. */
 export function changedPart(path: string): ChangedPart {
   const names = path.split(/[\\/]/)
+  // The app writes it beside agents, who would be told of each other's edits in it.
+  if (path === RECORDS_FILE) return "nothing"
   if (isDownload(path) || names.some((name) => name.startsWith(TEMP_PREFIX))) return "nothing"
   // People name folders of media as they like.
   if (names[0] !== "assets" && names.some((name) => IGNORED_DIRS.has(name))) return "nothing"

@@ -43,14 +43,16 @@ const momentOf = ({ plan }: Row) => (plan!.publishAt!.length > 10 ? Date.parse(p
 export function movedTo(publishAt: string | undefined, day: string): string {
   const moved = moveToDay(publishAt, day)
   const time = planTime(publishAt)
-  const late = time ? localAt(day, time) - localAt(planDay(moved)!, planTime(moved)!) : 0
-  if (late === 0) return moved
-  const at = Date.parse(moved) + late
+  // In the hour that the clock shows twice, it stays where it is.
+  if (!time || (planDay(moved) === day && planTime(moved) === time)) return moved
+  const at = localAt(day, time) + (Date.parse(moved) % MINUTE_MS)
+  if (at === Date.parse(moved)) return moved
   const [offset] = OFFSET.exec(moved)!
   const isByThisClock = publishAt!.startsWith(`${planDay(publishAt)}T${time}`)
   return isByThisClock ? writtenAt(at, OFFSET.exec(localIso(at))![0]) : writtenAt(at, offset)
 }
 
+const MINUTE_MS = 60_000
 const OFFSET = /(?:Z|[+-]\d\d:\d\d)$/
 
 /** A moment as a clock shows it that is so far from UTC. */
