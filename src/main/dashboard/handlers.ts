@@ -4,6 +4,7 @@ import { isEnded } from "../../shared/export/job"
 import { Failure } from "../../shared/failure"
 import type { Label, LabelColor } from "../../shared/plan/labels"
 import type { PlanPatch } from "../../shared/plan/plan"
+import { DEFAULT_PUBLISH_TIME } from "../../shared/plan/publish-date"
 import type { Dialogs } from "../../shell/shell"
 import { exampleCards } from "../examples/examples"
 import { openExample } from "../examples/open-example"
@@ -11,7 +12,7 @@ import type { Exporter } from "../export/exporter"
 import { warmProbe } from "../media/ffmpeg"
 import { duplicateProject } from "../projects/new/duplicate"
 import type { Projects } from "../projects/projects"
-import { otherDates } from "../publish/dates"
+import { shownDates } from "../publish/dates"
 import type { ProjectRecord, ProjectSummary } from "../registry/registry"
 import type { Versions } from "../versions/versions"
 import type { Workspaces } from "../workspaces/workspaces"
@@ -53,6 +54,9 @@ export function listHandlers(
   return {
     "project:list": async () => {
       const [rows, posterOf] = await Promise.all([projects.list(), posters.known()])
+      const times = new Map(
+        await Promise.all(workspaces.list().map(async ({ id }) => [id, await workspaces.publishTime(id)] as const)),
+      )
       const labels = workspaces.list().map(async ({ id }) => [id, await workspaces.labels(id).catch(() => [])] as const)
       return {
         root: projects.rootDir,
@@ -62,8 +66,9 @@ export function listHandlers(
         examples: exampleCards(docsDir),
         projects: await Promise.all(
           rows.map(async (row) => {
-            const videos = row.available ? await otherDates(row.dir, row.plan) : []
-            return { ...row, poster: posterOf(row.id), ...(videos.length > 0 && { videos }) }
+            const time = times.get(workspaces.of(row.id)?.id ?? "") ?? DEFAULT_PUBLISH_TIME
+            const dates = row.available ? await shownDates(row.dir, row.plan, time) : undefined
+            return { ...row, poster: posterOf(row.id), ...dates }
           }),
         ),
         labels: Object.fromEntries(await Promise.all(labels)),

@@ -101,26 +101,49 @@ export function followVideo(uses: DateUses, projectId: string, scene: string | u
   })
 }
 
-/** A video that goes out on another day than its project. */
+/** When videos go out, as lists show it: what waits on YouTube goes by what that last confirmed. */
+export interface ShownDates {
+  plan?: Plan
+  /** The date that the person wants instead, and that YouTube hasn't confirmed; null for none. */
+  movesTo?: string | null
+  /** Those that go out on another day than the project. */
+  videos: VideoDate[]
+}
+
 export interface VideoDate {
   scene: string
   title: string
   publishAt: string
+  movesTo?: string
   /** It is on the channel, and held back until then. */
   waits: boolean
 }
 
-/** Beside the project's own date, when its other videos go out. What can't be read is told by whoever publishes. */
-export async function otherDates(dir: string, plan: Plan | undefined): Promise<VideoDate[]> {
+/** What can't be read is told by whoever publishes. */
+export async function shownDates(dir: string, plan: Plan | undefined, publishTime: string): Promise<ShownDates> {
   const dates = await videoDatesOf(dir).catch(() => ({}) as VideoDates)
-  const first = plan?.stage === "published" ? undefined : firstOf(dates)
+  if (Object.keys(dates).length === 0) return { plan, videos: [] }
+  const isOut = plan?.stage === "published"
+  const first = isOut ? undefined : firstOf(dates)
   const others = Object.entries(dates).filter(([scene]) => scene !== first)
-  if (others.length === 0) return []
-  const [records, drafts] = await Promise.all([readRecords(dir), youtubeDraftsOf(dir).catch(() => undefined)])
-  return others.map(([scene, publishAt]) => {
-    const waiting = heldVideo(records, scene)
-    return { scene, title: waiting?.title || drafts?.[scene]?.title || scene, publishAt, waits: waiting !== undefined }
-  })
+  const [records, drafts] = await Promise.all([
+    readRecords(dir),
+    others.length > 0 ? youtubeDraftsOf(dir).catch(() => undefined) : undefined,
+  ])
+  const confirmed = first === undefined ? undefined : heldVideo(records, first)?.publishAt
+  const wanted = plan?.publishAt
+  const isMoving = confirmed !== undefined && publishInstant(wanted, publishTime) !== Date.parse(confirmed)
+  return {
+    plan: isMoving ? { ...plan, publishAt: confirmed } : plan,
+    ...(isMoving && { movesTo: wanted ?? null }),
+    videos: others.map(([scene, wanted]) => {
+      const waiting = heldVideo(records, scene)
+      const publishAt = waiting?.publishAt ?? wanted
+      const title = waiting?.title || drafts?.[scene]?.title || scene
+      const isMoving = Date.parse(publishAt) !== Date.parse(wanted)
+      return { scene, title, publishAt, ...(isMoving && { movesTo: wanted }), waits: waiting !== undefined }
+    }),
+  }
 }
 
 interface Now {

@@ -98,6 +98,11 @@ export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: S
       if (validTime(time) && workspace) await workspaces.setPublishTime(workspace.id, time)
       return (await videoPlan(publishing.dates, id, text(scene))).plan
     },
+    /** Moves the project's date, or that of one scene's video, with what waits on YouTube for it. */
+    "publish:move-date": (project: string, publishAt: string | null, scene?: string) => {
+      if (publishAt !== null && !validPublishAt(publishAt)) throw invalidInput(`"${publishAt}" is not a publish date.`)
+      return publishing.moveDate(projects.get(text(project)).id, publishAt, scene)
+    },
     "publish:reschedule": (project: string, postId: string) => publishing.reschedule(text(project), text(postId)),
 
     "publish:start": (request: PublishRequest) => startPublish(host, request),

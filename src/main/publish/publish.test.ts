@@ -8,7 +8,7 @@ import { hasEnded } from "../../shared/publish/job"
 import { localIso } from "../../shared/publish/schedule"
 import { testFolder } from "../media/test-media"
 import { fileCipher } from "../secrets"
-import { otherDates, saidDate, sayDate } from "./dates"
+import { saidDate, sayDate, shownDates } from "./dates"
 import { Publishing, type PublishingUses } from "./publishing"
 import type { NewPublish } from "./queue"
 import { readRecords } from "./records"
@@ -265,7 +265,7 @@ test("the film that was chosen is the one that goes out, whatever is exported ov
   const other = await media.make("other.mp4", "-f", "lavfi", "-i", "testsrc2=s=320x180:d=2", "-c:v", "libx264")
   const file = join(home, "film.mp4")
   await copyFile(film, file)
-  service.state.speed = 20_000
+  service.state.speed = 4000
   const before = await publish({ title: "Before" })
   const id = await publish({}, { file })
   await expect.poll(async () => (await jobOf(id)).status).toContain("Waiting for the upload before it")
@@ -395,10 +395,15 @@ test("each video of a project has its own date, and the project has that of the 
   )
   await ended(await publish(scheduledAt(saturday), { sceneId: "short" }))
   expect(plan).toEqual({ stage: "scheduled", publishAt: localIso(friday) })
-  expect(await otherDates(home, plan)).toMatchObject([{ scene: "short", publishAt: localIso(saturday), waits: true }])
+  const shown = async () => {
+    const { plan: now, movesTo, videos } = await shownDates(home, plan, "18:00")
+    return [now?.publishAt, movesTo, ...videos.flatMap(({ publishAt, movesTo }) => [publishAt, movesTo])]
+  }
+  expect(await shown()).toEqual([localIso(friday), undefined, localIso(saturday), undefined])
 
-  // The project's date is the long one's, wherever people move it.
+  // The project's date is the long one's, wherever people move it; lists tell what YouTube has.
   plan.publishAt = localIso(sunday)
+  expect(await shown()).toEqual([localIso(friday), localIso(sunday), localIso(saturday), undefined])
   expect([await dateOf("long"), await dateOf("short")]).toEqual([sunday, saturday].map((at) => localIso(at)))
   await publishing.reschedule("film", "v1")
   expect(plan.publishAt).toBe(localIso(sunday))
@@ -417,6 +422,33 @@ test("each video of a project has its own date, and the project has that of the 
   expect(plan).toEqual({ stage: "published", publishAt: localIso(sunday) })
 })
 
+test("a date moves with what waits on YouTube for it, or stays where that is", async () => {
+  const friday = Date.now() + 48 * HOUR_MS
+  const [saturday, sunday] = [friday + 24 * HOUR_MS, friday + 48 * HOUR_MS].map((at) => localIso(at))
+  await ended(await publish(scheduledAt(friday), { sceneId: "long" }))
+  await sayDate(publishing.dates, "film", "short", saturday!)
+  await ended(await publish({ ...scheduledAt(Date.parse(saturday!)), title: "Short" }, { sceneId: "short" }))
+  const dates = () => [...service.videos.values()].map(({ status }) => localIso(Date.parse(String(status.publishAt))))
+  const said = () => Promise.all(["long", "short"].map((scene) => saidDate(publishing.dates, "film", scene)))
+
+  expect(await publishing.moveDate("film", sunday!, "short")).toMatchObject([{ title: "Short", publishAt: sunday }])
+  expect([dates(), await said(), plan.publishAt]).toEqual([[localIso(friday), sunday], dates(), localIso(friday)])
+  expect(await publishing.moveDate("film", saturday!)).toMatchObject([{ title: "Launch" }])
+  expect([dates(), await said()]).toEqual([[saturday, sunday], dates()])
+
+  service.state.weather = (request) => (request.startsWith("PUT ") ? { status: 403 } : undefined)
+  const refused = [
+    [sunday!, undefined, '"Launch" still goes public on YouTube'],
+    [null, undefined, '"Launch" still goes public on YouTube'],
+    [localIso(friday), "short", '"Short" still goes public on YouTube'],
+    [null, "short", '"Short" still goes public on YouTube'],
+  ] as const
+  for (const [at, scene, why] of refused) {
+    await expect(publishing.moveDate("film", at, scene)).rejects.toThrow(why)
+    expect([dates(), await said(), plan.publishAt]).toEqual([[saturday, sunday], dates(), saturday])
+  }
+})
+
 test("a project from before its videos had dates of their own knows them by their records", async () => {
   const at = (hours: number) => localIso(Date.now() + hours * HOUR_MS)
   const [friday, saturday] = [at(48), at(72)]
@@ -433,7 +465,7 @@ test("a project from before its videos had dates of their own knows them by thei
   plan = { stage: "scheduled", publishAt: friday }
   const said = await Promise.all(["long", "short"].map((scene) => saidDate(publishing.dates, "film", scene)))
   expect(said).toEqual([friday, saturday])
-  expect(await otherDates(home, plan)).toMatchObject([{ scene: "short", publishAt: saturday }])
+  expect((await shownDates(home, plan, "18:00")).videos).toMatchObject([{ scene: "short", publishAt: saturday }])
 })
 
 test("what YouTube answers decides whether a video waits, and no clock that is days ahead", async () => {

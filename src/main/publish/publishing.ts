@@ -17,6 +17,7 @@ import { Publisher } from "./queue"
 import { saveRecord } from "./records"
 import {
   askForHeldVideos,
+  moveDate,
   otherChannel,
   refreshScheduled,
   reschedule,
@@ -247,6 +248,10 @@ export class Publishing extends EventEmitter<PublishingEvents> {
 
   reschedule(projectId: string, postId: string) {
     return serial(`reschedule#${projectId}`, () => reschedule(this.#scheduleUses, projectId, postId))
+  }
+
+  moveDate(projectId: string, publishAt: string | null, scene?: string) {
+    return serial(`reschedule#${projectId}`, () => moveDate(this.#scheduleUses, projectId, publishAt, scene))
   }
 
   /** Reads name and picture anew once a day; those that nobody could read for a month go. */

@@ -9,9 +9,10 @@ import {
   publishInstant,
   scheduleLabel,
 } from "../../shared/publish/schedule"
+import { firstOf } from "../../shared/publish/video-dates"
 import { log } from "../log/log"
-import { type DateUses, followVideo, videoPlan } from "./dates"
-import { recordsOf } from "./records"
+import { type DateUses, followVideo, sayDate, videoPlan } from "./dates"
+import { recordsOf, videoDatesOf } from "./records"
 import type { VideoState, YouTubeApi } from "./youtube/api"
 import { bare, YouTubeError } from "./youtube/errors"
 import { isWaiting } from "./youtube/own-video"
@@ -112,6 +113,54 @@ async function follow(
     await followVideo(uses, projectId, sceneId, "gone")
   }
   return true
+}
+
+/**
+ * The person moves a project to another day, or one of its videos: what waits on YouTube for that date moves first of all.
+ * Where YouTube refuses, all stays at the date that it has. Gives the videos that moved.
+ */
+export async function moveDate(
+  uses: ScheduleUses,
+  projectId: string,
+  publishAt: string | null,
+  scene?: string,
+): Promise<PublishRecord[]> {
+  const dir = uses.dir(projectId)
+  const waits = async (scene?: string) => heldVideo(await recordsOf(dir), scene)
+  if (publishAt === null) {
+    const waiting = await waits(scene ?? firstOf(await videoDatesOf(dir)))
+    if (waiting) throw stillGoesPublic(waiting, "Delete it in YouTube Studio if it shall not.")
+  }
+  const say = async (at: string | null | undefined) => {
+    if (scene === undefined) await uses.setPlan(projectId, { publishAt: at ?? null })
+    else if (at) await sayDate(uses, projectId, scene, at)
+    else await followVideo(uses, projectId, scene, "gone")
+  }
+  const plan = scene === undefined ? await uses.plan(projectId) : (await videoPlan(uses, projectId, scene)).plan
+  const before = plan?.publishAt
+  await say(publishAt)
+  const moved: PublishRecord[] = []
+  for (const video of heldVideos(await recordsOf(dir), scene)) {
+    const { plan, publishTime } = await videoPlan(uses, projectId, video.sceneId)
+    if (publishInstant(plan.publishAt, publishTime) === Date.parse(video.publishAt!)) continue
+    try {
+      moved.push(await reschedule(uses, projectId, video.postId))
+    } catch (error) {
+      // Unless the project has heard meanwhile what became of the video.
+      const stays = await waits(video.sceneId)
+      if (!stays) throw error
+      await say(before)
+      throw stillGoesPublic(stays, (error as Error).message)
+    }
+  }
+  return moved
+}
+
+function stillGoesPublic({ title, publishAt = "" }: PublishRecord, why: string): Failure {
+  return new Failure(
+    "conflict",
+    `"${title}" still goes public on YouTube on ${scheduleLabel(Date.parse(publishAt))}. ${why}`,
+  )
 }
 
 /** Moves the time of a video that waits to the date that is said for it, without uploading it again. */

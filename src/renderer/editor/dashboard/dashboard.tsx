@@ -8,6 +8,7 @@ import { openContextMenu } from "../ui/menu/context-menu"
 import { Select } from "../ui/menu/select"
 import { Empty } from "../ui/notices/empty"
 import { createStored } from "../ui/stored"
+import type { Video } from "./calendar/by-day"
 import { Calendar } from "./calendar/calendar"
 import styles from "./dashboard.module.css"
 import { LabelsDialog } from "./labels/labels-dialog"
@@ -40,7 +41,7 @@ const SORTS = [
 export function Dashboard() {
   const [filter, setFilter] = createSignal<PlanFilter>(NO_FILTER)
   const [renaming, setRenaming] = createSignal<string | null>(null)
-  const [planned, setPlanned] = createSignal<{ id: string; x: number; y: number } | null>(null)
+  const [planned, setPlanned] = createSignal<{ id: string; video?: Video; x: number; y: number } | null>(null)
   const [labelsOpen, setLabelsOpen] = createSignal(false)
 
   onMount(() => {
@@ -63,19 +64,19 @@ export function Dashboard() {
 
   const open = ({ id }: ProjectRow) => void openProject(id)
 
-  const menu = (project: ProjectRow, x: number, y: number) =>
+  const menu = (project: ProjectRow, x: number, y: number, video?: Video) =>
     rowMenu(project, labelsOf(project), {
       rename: () => setRenaming(project.id),
-      plan: () => setPlanned({ id: project.id, x, y }),
+      plan: () => setPlanned({ id: project.id, video, x, y }),
       labels: () => setLabelsOpen(true),
     })
 
-  function openMenu(event: MouseEvent, project: ProjectRow): void {
+  function openMenu(event: MouseEvent, project: ProjectRow, video?: Video): void {
     const { left, bottom } = (event.currentTarget as Element).getBoundingClientRect()
     // Asked for by key there is no pointer to open it at.
     const isByKey = event.button === -1
     const [x, y] = isByKey ? [left + 40, bottom] : [event.clientX, event.clientY]
-    openContextMenu(event, menu(project, x, y), { x, y })
+    openContextMenu(event, menu(project, x, y, video), { x, y })
   }
 
   function rename(project: ProjectRow, name?: string): void {
@@ -160,6 +161,7 @@ export function Dashboard() {
             project={project()}
             labels={labelsOf(project())}
             {...planned()!}
+            video={project().videos?.find(({ scene }) => scene === planned()?.video?.scene) ?? planned()?.video}
             onClose={() => setPlanned(null)}
             onEditLabels={() => {
               setPlanned(null)

@@ -11,18 +11,22 @@ interface Row {
 /** Each project at its own date, and each of its other videos at theirs. */
 export function entriesOf<Planned extends Row & { videos?: readonly Video[] }>(
   rows: readonly Planned[],
-): (Planned & { video?: string })[] {
+): (Planned & { video?: Video })[] {
   return rows.flatMap((row) => [
     row,
-    ...(row.videos ?? []).map(({ title, publishAt, waits }) => {
-      return { ...row, video: title, plan: { publishAt, ...(waits && { stage: "scheduled" as const }) } }
+    ...(row.videos ?? []).map((video) => {
+      const { publishAt, movesTo, waits } = video
+      return { ...row, video, movesTo, plan: { publishAt, ...(waits && { stage: "scheduled" as const }) } }
     }),
   ])
 }
 
-interface Video {
+/** One of a project's videos that goes out on a day of its own. */
+export interface Video {
+  scene: string
   title: string
   publishAt: string
+  movesTo?: string
   waits: boolean
 }
 

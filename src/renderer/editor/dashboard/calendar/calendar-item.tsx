@@ -2,44 +2,45 @@ import { Show } from "solid-js"
 import { STAGE_LABELS } from "../../../../shared/plan/plan"
 import { planTime } from "../../../../shared/plan/publish-date"
 import { StageDot } from "../plan/chips"
-import { today } from "../plan/days"
-import { overdue } from "../plan/plan-words"
+import { locale, today } from "../plan/days"
+import { movingWords, overdue } from "../plan/plan-words"
 import type { ProjectRow } from "../projects"
+import type { Video } from "./by-day"
 import styles from "./calendar-item.module.css"
 import { dragProject } from "./project-drag"
 
 /** A project on the calendar: a press opens it, a drag moves it to another day. */
 export function CalendarItem(props: {
-  /** With the title of one of its videos it stands for that one alone. */
-  project: ProjectRow & { video?: string }
+  /** With one of its videos it stands for that one alone. */
+  project: ProjectRow & { video?: Video }
   /** There is room for a second line, with what is planned. */
   isRoomy: boolean
   onOpen: () => void
   onMenu: (event: MouseEvent) => void
 }) {
   const plan = () => props.project.plan
-  const name = () => props.project.video ?? props.project.name
+  const name = () => props.project.video?.title ?? props.project.name
   const time = () => planTime(plan()?.publishAt)
+  const moving = () => movingWords(props.project.movesTo, today(), locale())
   const facts = () => {
     const stage = plan()?.stage
     const of = props.project.video && props.project.name
-    return [of, stage && STAGE_LABELS[stage], time(), plan()?.labels?.join(", ")].filter(Boolean).join(" · ")
+    return [of, stage && STAGE_LABELS[stage], time(), plan()?.labels?.join(", "), moving()].filter(Boolean).join(" · ")
   }
   return (
     <button
       type="button"
       class={styles.item}
-      draggable={props.project.available && !props.project.video}
-      data-tip={[name(), facts(), props.project.video && "change its date on the Export page"]
-        .filter(Boolean)
-        .join(" · ")}
+      draggable={props.project.available}
+      data-tip={[name(), facts()].filter(Boolean).join(" · ")}
       data-roomy={props.isRoomy ? "" : undefined}
       data-late={overdue(plan(), today()) ? "" : undefined}
+      data-moving={moving() ? "" : undefined}
       data-done={plan()?.stage === "published" ? "" : undefined}
       data-missing={props.project.available ? undefined : ""}
       onClick={() => props.project.available && props.onOpen()}
       on:contextmenu={props.onMenu}
-      onDragStart={(event) => dragProject(event, props.project.id)}
+      onDragStart={(event) => dragProject(event, props.project.id, props.project.video?.scene)}
     >
       <StageDot stage={plan()?.stage} />
       <span class={styles.name}>{name()}</span>

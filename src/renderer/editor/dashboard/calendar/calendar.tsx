@@ -9,9 +9,9 @@ import { MenuButton } from "../../ui/menu/menu-button"
 import { createStored } from "../../ui/stored"
 import { sortProjects } from "../list/sort-projects"
 import { formatDay, locale, today } from "../plan/days"
-import { savePlan } from "../plan/save-plan"
+import { moveDate } from "../plan/save-plan"
 import type { ProjectRow } from "../projects"
-import { byDay, entriesOf, movedTo } from "./by-day"
+import { byDay, entriesOf, movedTo, type Video } from "./by-day"
 import styles from "./calendar.module.css"
 import { CalendarItem } from "./calendar-item"
 import { takesProjects } from "./project-drag"
@@ -27,7 +27,7 @@ const [view, setView] = createStored<CalendarView>("pelmor:calendar-view", "mont
 interface CalendarProps {
   projects: readonly ProjectRow[]
   onOpen: (project: ProjectRow) => void
-  onMenu: (event: MouseEvent, project: ProjectRow) => void
+  onMenu: (event: MouseEvent, project: ProjectRow, video?: Video) => void
   /** The id of the project whose name is being typed. */
   renaming: string | null
   /** Hears no name when the person gave up. */
@@ -49,12 +49,13 @@ export function Calendar(props: CalendarProps) {
   const showsToday = () => (view() === "week" ? days().includes(today()) : isInMonth(today()))
 
   /** Without a day the project's date is taken away. */
-  function drop(id: string, day: string | null): void {
+  function drop(id: string, day: string | null, scene?: string): void {
     const project = props.projects.find((project) => project.id === id)
-    if (!project) return
-    const now = project.plan?.publishAt ?? null
+    const planned = scene === undefined ? project?.plan : project?.videos?.find((video) => video.scene === scene)
+    if (!project || (scene !== undefined && !planned)) return
+    const now = planned?.publishAt ?? null
     const next = day && movedTo(now ?? undefined, day)
-    if (next !== now) void savePlan(id, { publishAt: next })
+    if (next !== now) void moveDate(id, next, scene)
   }
 
   const more = (projects: readonly ProjectRow[]) => (): MenuEntry[] =>
@@ -65,7 +66,7 @@ export function Calendar(props: CalendarProps) {
       run: () => props.onOpen(project),
     }))
 
-  const item = (project: ProjectRow & { video?: string }, isRoomy = false) => (
+  const item = (project: ProjectRow & { video?: Video }, isRoomy = false) => (
     <Show
       when={props.renaming === project.id && !project.video}
       fallback={
@@ -73,7 +74,7 @@ export function Calendar(props: CalendarProps) {
           project={project}
           isRoomy={isRoomy}
           onOpen={() => props.onOpen(project)}
-          onMenu={(event) => props.onMenu(event, project)}
+          onMenu={(event) => props.onMenu(event, project, project.video)}
         />
       }
     >
@@ -98,7 +99,7 @@ export function Calendar(props: CalendarProps) {
         data-today={day() === today() ? "" : undefined}
         data-past={day() < today() ? "" : undefined}
         data-outside={view() === "month" && !isInMonth(day()) ? "" : undefined}
-        {...takesProjects((id) => drop(id, day()))}
+        {...takesProjects((id, scene) => drop(id, day(), scene))}
       >
         <span class={styles.number}>
           {formatDay(day(), locale(), { day: "numeric", month: startsMonth() ? "short" : undefined })}
@@ -137,7 +138,7 @@ export function Calendar(props: CalendarProps) {
         <For each={weekdayNames(firstDay, locale())}>{(name) => <span class={styles.weekday}>{name}</span>}</For>
         <Index each={days()}>{Day}</Index>
       </div>
-      <section class={styles.undated} aria-label="No date" {...takesProjects((id) => drop(id, null))}>
+      <section class={styles.undated} aria-label="No date" {...takesProjects((id, scene) => drop(id, null, scene))}>
         <h3>No date</h3>
         <For
           each={undated().slice(0, UNDATED_ROWS)}

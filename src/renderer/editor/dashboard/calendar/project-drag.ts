@@ -1,16 +1,19 @@
 // A project on its way to another day.
 
 const TYPE = "application/x-pelmor-project"
+/** Beside it, for one of the project's videos: its scene. */
+const SCENE_TYPE = "application/x-pelmor-scene"
 
-export function dragProject({ dataTransfer }: DragEvent, id: string): void {
+export function dragProject({ dataTransfer }: DragEvent, id: string, scene?: string): void {
   dataTransfer!.setData(TYPE, id)
+  if (scene !== undefined) dataTransfer!.setData(SCENE_TYPE, scene)
   dataTransfer!.effectAllowed = "move"
 }
 
 type Target = DragEvent & { currentTarget: HTMLElement }
 
 /** What an element needs to take projects that are dropped on it. While one is over it, it has `data-over`. */
-export function takesProjects(drop: (id: string) => void) {
+export function takesProjects(drop: (id: string, scene?: string) => void) {
   return {
     onDragOver(event: Target) {
       if (!event.dataTransfer?.types.includes(TYPE)) return
@@ -26,7 +29,7 @@ export function takesProjects(drop: (id: string) => void) {
       const id = event.dataTransfer?.getData(TYPE)
       if (!id) return
       event.preventDefault()
-      drop(id)
+      drop(id, event.dataTransfer?.getData(SCENE_TYPE) || undefined)
     },
   }
 }

@@ -86,7 +86,12 @@ export function ProjectItem(props: ProjectItemProps) {
             fallback={<NameEdit isPlain label="Project name" name={props.project.name} onEnd={props.onRename} />}
           >
             <h3>{props.project.name}</h3>
-            <PlanBadges plan={props.project.plan} videos={props.project.videos} labels={props.labels} />
+            <PlanBadges
+              plan={props.project.plan}
+              movesTo={props.project.movesTo}
+              videos={props.project.videos}
+              labels={props.labels}
+            />
           </Show>
         </div>
         <Show

@@ -6,7 +6,7 @@ import { Icon } from "../../ui/icon"
 import type { ProjectRow } from "../projects"
 import styles from "./chips.module.css"
 import { dayLabel, formatDay, locale, today } from "./days"
-import { overdue } from "./plan-words"
+import { movingWords, overdue } from "./plan-words"
 import { STAGE_HEX } from "./stages"
 
 /** More than these stand behind a number. */
@@ -17,6 +17,7 @@ const LONG_DAY = { weekday: "long", day: "numeric", month: "long", year: "numeri
 /** What is planned for a project, behind its name. */
 export function PlanBadges(props: {
   plan: Plan | undefined
+  movesTo?: ProjectRow["movesTo"]
   /** Those that go out on days of their own. */
   videos?: ProjectRow["videos"]
   labels: readonly Label[]
@@ -28,8 +29,10 @@ export function PlanBadges(props: {
       {(plan) => (
         <span class={styles.badges}>
           <Show when={plan().stage}>{(stage) => <StageChip stage={stage()} />}</Show>
-          <DateChip plan={plan()} />
-          <For each={props.videos}>{({ title, publishAt }) => <DateChip plan={{ publishAt }} title={title} />}</For>
+          <DateChip plan={plan()} movesTo={props.movesTo} />
+          <For each={props.videos}>
+            {({ title, publishAt, movesTo }) => <DateChip plan={{ publishAt }} title={title} movesTo={movesTo} />}
+          </For>
           <For each={names().slice(0, SHOWN_LABELS)}>{(name) => <LabelChip name={name} labels={props.labels} />}</For>
           <Show when={rest().length > 0}>
             <span class={styles.chip} data-tip={rest().join(", ")}>
@@ -56,12 +59,14 @@ export function StageDot(props: { stage: Stage | undefined }) {
   return <i class={styles.dot} style={{ background: props.stage && STAGE_HEX[props.stage] }} />
 }
 
-function DateChip(props: { plan: Plan; title?: string }) {
+function DateChip(props: { plan: Plan; title?: string; movesTo?: string | null }) {
   const day = () => planDay(props.plan.publishAt)
   const time = () => planTime(props.plan.publishAt)
   const isLate = () => overdue(props.plan, today())
   const tip = (day: string) => {
-    const when = formatDay(day, locale(), LONG_DAY) + (time() ? ` at ${time()}` : "")
+    const at = formatDay(day, locale(), LONG_DAY) + (time() ? ` at ${time()}` : "")
+    const moving = movingWords(props.movesTo, today(), locale())
+    const when = moving ? `${at}; ${moving}` : at
     if (props.title) return `"${props.title}" ${isLate() ? "was due" : "publishes"} ${when}`
     return `${isLate() ? "Overdue: was due" : "Publishes"} ${when}`
   }
@@ -71,6 +76,7 @@ function DateChip(props: { plan: Plan; title?: string }) {
         <span
           class={styles.chip}
           data-today={day() === today() ? "" : undefined}
+          data-moving={props.movesTo === undefined ? undefined : ""}
           data-late={isLate() ? "" : undefined}
           data-tip={tip(day())}
         >

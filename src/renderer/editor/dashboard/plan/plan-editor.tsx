@@ -9,12 +9,13 @@ import { TextBox } from "../../ui/fields/text-box"
 import { placePopup } from "../../ui/menu/place-popup"
 import { Select } from "../../ui/menu/select"
 import { topLayer } from "../../ui/top-layer"
+import type { Video } from "../calendar/by-day"
 import type { ProjectRow } from "../projects"
 import { labelHue } from "./chips"
 import { today } from "./days"
 import styles from "./plan-editor.module.css"
 import { publishAtFrom } from "./publish-at"
-import { savePlan, toggleLabel } from "./save-plan"
+import { moveDate, savePlan, toggleLabel } from "./save-plan"
 import { STAGE_OPTIONS } from "./stages"
 
 /** A date field tells of each year on the way: who types 2027 passes through 2, 20 and 202. */
@@ -22,6 +23,8 @@ const PAUSE_MS = 600
 
 interface PlanEditorProps {
   project: ProjectRow
+  /** Only this video's date, which is another one than the project's. */
+  video?: Video
   labels: readonly Label[]
   /** The point at which it opens. */
   x: number
@@ -30,7 +33,7 @@ interface PlanEditorProps {
   onEditLabels: () => void
 }
 
-/** One project's stage, publish date and labels. Each change is saved at once. */
+/** One project's stage, publish date and labels, or the date of one of its videos. Each change is saved at once. */
 export function PlanEditor(props: PlanEditorProps) {
   return (
     <Portal mount={topLayer()}>
@@ -41,8 +44,10 @@ export function PlanEditor(props: PlanEditorProps) {
 
 function Panel(props: PlanEditorProps) {
   const plan = () => props.project.plan
-  const day = () => planDay(plan()?.publishAt) ?? ""
-  const time = () => planTime(plan()?.publishAt) ?? ""
+  const name = () => props.video?.title ?? props.project.name
+  const publishAt = () => (props.video ?? plan())?.publishAt
+  const day = () => planDay(publishAt()) ?? ""
+  const time = () => planTime(publishAt()) ?? ""
   const save = (patch: Parameters<typeof savePlan>[1]) => savePlan(props.project.id, patch)
 
   /** What was set here last. The project says so only when it is read anew, and people type on meanwhile. */
@@ -67,7 +72,7 @@ function Panel(props: PlanEditorProps) {
     clearTimeout(pause)
     pause = undefined
     const { day, time } = when()
-    const isSaved = await save({ publishAt: day ? publishAtFrom(day, time) : null })
+    const isSaved = await moveDate(props.project.id, day ? publishAtFrom(day, time) : null, props.video?.scene)
     if (!isSaved) setChosen(undefined)
   }
 
@@ -108,7 +113,7 @@ function Panel(props: PlanEditorProps) {
       ref={panel}
       popover="manual"
       role="dialog"
-      aria-label={`Plan for ${props.project.name}`}
+      aria-label={`Plan for ${name()}`}
       class={styles.editor}
       style={{ left: `${place().x}px`, top: `${place().y}px` }}
       on:keydown={(event) => {
@@ -116,14 +121,16 @@ function Panel(props: PlanEditorProps) {
         if (event.key === "Escape") props.onClose()
       }}
     >
-      <h2 data-tip={props.project.name}>{props.project.name}</h2>
-      <span>Stage</span>
-      <Select<Stage | "">
-        title="Stage"
-        value={plan()?.stage ?? ""}
-        options={[{ value: "", label: "No stage" }, ...STAGE_OPTIONS]}
-        onChange={(stage) => void save({ stage: stage || null })}
-      />
+      <h2 data-tip={name()}>{name()}</h2>
+      <Show when={!props.video}>
+        <span>Stage</span>
+        <Select<Stage | "">
+          title="Stage"
+          value={plan()?.stage ?? ""}
+          options={[{ value: "", label: "No stage" }, ...STAGE_OPTIONS]}
+          onChange={(stage) => void save({ stage: stage || null })}
+        />
+      </Show>
       <span>Publish</span>
       <div class={styles.when}>
         <TextBox
@@ -163,26 +170,28 @@ function Panel(props: PlanEditorProps) {
           In a week
         </Button>
       </div>
-      <span>Labels</span>
-      <div class={styles.labels}>
-        <Index each={props.labels} fallback={<p>No labels yet.</p>}>
-          {(label) => (
-            <button
-              type="button"
-              style={labelHue(label().color)}
-              aria-pressed={plan()?.labels?.includes(label().name) ?? false}
-              onClick={() => void toggleLabel(props.project, label().name)}
-            >
-              {label().name}
-            </button>
-          )}
-        </Index>
-        <Button kind="quiet" onClick={props.onEditLabels}>
-          <Show when={props.labels.length > 0} fallback="Add a label…">
-            Edit…
-          </Show>
-        </Button>
-      </div>
+      <Show when={!props.video}>
+        <span>Labels</span>
+        <div class={styles.labels}>
+          <Index each={props.labels} fallback={<p>No labels yet.</p>}>
+            {(label) => (
+              <button
+                type="button"
+                style={labelHue(label().color)}
+                aria-pressed={plan()?.labels?.includes(label().name) ?? false}
+                onClick={() => void toggleLabel(props.project, label().name)}
+              >
+                {label().name}
+              </button>
+            )}
+          </Index>
+          <Button kind="quiet" onClick={props.onEditLabels}>
+            <Show when={props.labels.length > 0} fallback="Add a label…">
+              Edit…
+            </Show>
+          </Button>
+        </div>
+      </Show>
     </div>
   )
 }

@@ -1,9 +1,9 @@
 import type { Label } from "../../../../shared/plan/labels"
 import { type Plan, type PlanPatch, STAGE_LABELS, STAGES } from "../../../../shared/plan/plan"
-import { heldVideo, publishInstant, scheduleLabel } from "../../../../shared/publish/schedule"
+import { scheduleLabel } from "../../../../shared/publish/schedule"
 import { bridge } from "../../../host/bridge"
 import type { MenuEntry } from "../../ui/menu/entries"
-import { attempt, errText, notify } from "../../ui/toast"
+import { attempt, notify } from "../../ui/toast"
 import { toggled } from "./plan-filter"
 
 interface Planned {
@@ -12,31 +12,19 @@ interface Planned {
   plan?: Plan
 }
 
-/** Changes what the patch names; the list is then read anew. Tells whether it was accepted. */
-export async function savePlan(project: string, patch: PlanPatch): Promise<boolean> {
-  const isSaved = await attempt(() => bridge.invoke("project:set-plan", project, patch), "Could not change the plan")
-  if (isSaved && "publishAt" in patch) void moveWaitingVideos(project)
-  return isSaved
-}
+const REFUSED = "Could not change the plan"
 
-/**
- * What waits on YouTube for the project's date moves with it, or the list would tell another day than the channel. Other
- * videos of the project have dates of their own.
- */
-async function moveWaitingVideos(project: string): Promise<void> {
-  const records = await bridge.invoke("publish:records", project).catch(() => [])
-  for (const video of records.filter((record) => heldVideo([record]))) {
-    const goesPublic = (at = "") => `goes public on YouTube on ${scheduleLabel(Date.parse(at))}`
-    try {
-      const { plan, publishTime } = await bridge.invoke("publish:schedule", project, video.sceneId)
-      if (publishInstant(plan.publishAt, publishTime) === Date.parse(video.publishAt!)) continue
-      const { publishAt } = await bridge.invoke("publish:reschedule", project, video.postId)
-      notify(`"${video.title}" now ${goesPublic(publishAt)}.`)
-    } catch (error) {
-      notify(`"${video.title}" still ${goesPublic(video.publishAt)}. ${errText(error)}`, "error")
+/** Changes what the patch names; the list is then read anew. Tells whether it was accepted. */
+export const savePlan = (project: string, patch: Omit<PlanPatch, "publishAt">): Promise<boolean> =>
+  attempt(() => bridge.invoke("project:set-plan", project, patch), REFUSED)
+
+/** Moves a project to another date, or one of its videos: what waits on YouTube for it moves along, or nothing does. */
+export const moveDate = (project: string, publishAt: string | null, scene?: string): Promise<boolean> =>
+  attempt(async () => {
+    for (const { title, publishAt: at = "" } of await bridge.invoke("publish:move-date", project, publishAt, scene)) {
+      notify(`"${title}" now goes public on YouTube on ${scheduleLabel(Date.parse(at))}.`)
     }
-  }
-}
+  }, REFUSED)
 
 /** Labels that the workspace doesn't have any more stay with the project. */
 export function toggleLabel({ id, plan }: Pick<Planned, "id" | "plan">, name: string): Promise<boolean> {
