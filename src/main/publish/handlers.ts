@@ -23,8 +23,8 @@ import {
   youtubeDraftOf,
 } from "./drafts"
 import { mediaFacts } from "./publishing"
-import { readRecords, samePublished } from "./records"
-import { type PublishHost, type PublishRequest, retryPublish, startPublish } from "./start"
+import { readRecords, recordsOf, samePublished } from "./records"
+import { heldVideosFor, type PublishHost, type PublishRequest, retryPublish, startPublish } from "./start"
 import { thumbnailProblems } from "./youtube/runner"
 
 const IMAGE_MAX = 10 * 1024 ** 2
@@ -110,10 +110,9 @@ export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: S
     "publish:cancel": (job: string) => publishing.publisher.cancel(text(job)),
     "publish:dismiss": (job: string) => publishing.publisher.dismiss([text(job)]).length > 0,
     "publish:retry": (job: string) => retryPublish(host, text(job)),
-    "publish:records": (project: string) => readRecords(dirOf(project)),
-    /** A scene's videos that wait for their time: YouTube is asked, as much can have happened since. */
-    "publish:held": (project: string, scene: string) =>
-      publishing.heldVideos(projects.get(text(project)).id, text(scene)),
+    "publish:records": (project: string) => recordsOf(dirOf(project)),
+    "publish:held": (project: string, scene: string, file?: string) =>
+      heldVideosFor(host, projects.get(text(project)).id, text(scene), file),
 
     "publish:draft": (project: string, scene: string, ...draft: unknown[]) =>
       draft.length > 0 && draft[0] !== undefined

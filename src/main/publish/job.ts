@@ -93,18 +93,22 @@ interface Parts {
   video?: OwnVideo
 }
 
+/** With another draft, some of what follows an upload is to be done again. */
+export function withStepsToDo(video: OwnVideo, draft: YouTubeDraft): OwnVideo {
+  const { details } = video
+  const isDone = (step: string) => {
+    if (step === "thumbnail") return draft.thumbnail === details.thumbnail
+    if (step === "playlist") return draft.playlistId === details.playlistId
+    return step !== "details"
+  }
+  return { ...video, steps: video.steps.filter(isDone) }
+}
+
 /** What a second try has of a failed or canceled one. `source` is the film as it is by now. */
 export function nextTry(job: PublishJob, draft: YouTubeDraft, source?: { exportJobId?: string }): Underway {
   const { now } = job
   const { exportJobId, session, video } = now.state === "failed" && !now.lost && !job.left ? partsOf(job) : {}
-  if (video) {
-    const isDone = (step: string) => {
-      if (step === "thumbnail") return draft.thumbnail === job.draft.thumbnail
-      if (step === "playlist") return draft.playlistId === job.draft.playlistId
-      return step !== "details"
-    }
-    return { state: "finishing", video: { ...video, steps: video.steps.filter(isDone) } }
-  }
+  if (video) return { state: "finishing", video: withStepsToDo(video, draft) }
   // An export that never ended left no new file: an older cut may lie at its place.
   const awaited = source ? source.exportJobId : exportJobId
   if (awaited) return { state: "exporting", exportJobId: awaited }

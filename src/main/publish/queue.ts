@@ -71,6 +71,8 @@ export interface NewPublish extends Source {
   account: { id: string; name: string }
   replaces?: PublishRecord[]
   notes?: string[]
+  /** It is on the channel with this film already: only what is said of it changes. */
+  video?: OwnVideo
 }
 
 const KEPT_JOBS = 100
@@ -118,14 +120,16 @@ export class Publisher {
     return [...this.#jobs.values()].filter((job) => job.platform === platform && !isOver(job))
   }
 
-  start({ notes = [], replaces = [], exportJobId, ...given }: NewPublish): PublishJobView {
+  start({ notes = [], replaces = [], exportJobId, video, ...given }: NewPublish): PublishJobView {
+    const sending: Underway = exportJobId ? { state: "exporting", exportJobId } : { state: "queued" }
     const job: PublishJob = {
       id: randomUUID(),
       ...given,
       startedAt: this.#now(),
       ...{ notes, replaces, unnamed: [] },
-      now: exportJobId ? { state: "exporting", exportJobId } : { state: "queued" },
+      now: video ? { state: "finishing", video } : sending,
     }
+    if (video) this.dismiss(this.#jobsWith(video.postId).map(({ id }) => id))
     this.#jobs.set(job.id, job)
     this.trim()
     this.#tell(job)
@@ -178,7 +182,7 @@ export class Publisher {
 
   /** What became of a video after its publish shows there, too: it was moved, went public, or gave way to another. */
   follow({ postId, status, publishAt, privacy }: PublishRecord): void {
-    for (const job of [...this.#jobs.values()].filter((job) => partsOf(job).video?.postId === postId)) {
+    for (const job of this.#jobsWith(postId)) {
       const { now } = job
       // A failed one's second try would bring back what another video has taken the place of.
       if (status === "deleted" && isOver(job)) this.dismiss([job.id])
@@ -186,6 +190,15 @@ export class Publisher {
         this.#to(job, { ...now, video: { ...now.video, keptPublishAt: publishAt ?? null, privacy } })
       }
     }
+  }
+
+  /** A video as its publish left it, for as long as that is on the list. */
+  videoOf(postId: string): OwnVideo | undefined {
+    return this.#jobsWith(postId).flatMap((job) => partsOf(job).video ?? [])[0]
+  }
+
+  #jobsWith(postId: string): PublishJob[] {
+    return [...this.#jobs.values()].filter((job) => partsOf(job).video?.postId === postId)
   }
 
   trim(): void {

@@ -126,6 +126,8 @@ export async function moveDate(
   scene?: string,
 ): Promise<PublishRecord[]> {
   const dir = uses.dir(projectId)
+  // Before anything moves: what can't be read may wait on YouTube for the old date.
+  const held = heldVideos(await recordsOf(dir), scene)
   const waits = async (scene?: string) => heldVideo(await recordsOf(dir), scene)
   if (publishAt === null) {
     const waiting = await waits(scene ?? firstOf(await videoDatesOf(dir)))
@@ -140,7 +142,7 @@ export async function moveDate(
   const before = plan?.publishAt
   await say(publishAt)
   const moved: PublishRecord[] = []
-  for (const video of heldVideos(await recordsOf(dir), scene)) {
+  for (const video of held) {
     const { plan, publishTime } = await videoPlan(uses, projectId, video.sceneId)
     if (publishInstant(plan.publishAt, publishTime) === Date.parse(video.publishAt!)) continue
     try {

@@ -1,12 +1,13 @@
+import { stat } from "node:fs/promises"
 import { resolve } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { readYouTubeDraft, type YouTubeDraft } from "../../shared/publish/draft"
 import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
 import { effectiveDraft, heldVideo } from "../../shared/publish/schedule"
-import { type CutHost, exportOfCut } from "../export/current-export"
+import { type CutHost, currentExport, exportOfCut } from "../export/current-export"
 import { videoPlan } from "./dates"
 import { notPublishable, youtubeDraftOf } from "./drafts"
-import { isOver, partsOf } from "./job"
+import { isOver, type OwnVideo, partsOf, withStepsToDo } from "./job"
 import type { Publishing } from "./publishing"
 import { recordsOf } from "./records"
 
@@ -28,6 +29,25 @@ export interface PublishRequest {
   exportJobId?: string
   /** The waiting videos whose place the new one takes. */
   replace?: string[]
+  /** Or the one that has this film already, and goes out as the form says. */
+  video?: string
+}
+
+/** A video that waits for its time, and whether it is the film as it is now. */
+export type HeldVideo = PublishRecord & { isThisCut: boolean }
+
+/** YouTube is asked, as much can have happened since. `file` is what would be sent in place of the film. */
+export async function heldVideosFor(
+  host: PublishHost,
+  projectId: string,
+  sceneId: string,
+  file?: string,
+): Promise<HeldVideo[]> {
+  const held = await host.publishing.heldVideos(projectId, sceneId)
+  if (held.length === 0) return []
+  const path = file ?? (await currentExport(host, projectId, sceneId))?.path
+  const size = path && (await stat(path).catch(() => undefined))?.size
+  return held.map((video) => ({ ...video, isThisCut: video.file === path && video.size === size }))
 }
 
 const text = (value: unknown) => (typeof value === "string" ? value : "")
@@ -47,6 +67,16 @@ export async function startPublish(host: PublishHost, given: PublishRequest): Pr
   const earlier = Array.isArray(replace) ? (await recordsOf(dir)).filter(({ postId }) => replace.includes(postId)) : []
   const isGoing = (video: PublishRecord) => heldVideo([video]) !== undefined && video.account.id === id
   const replaces = earlier.filter(isGoing)
+  const there = request.video && (await recordsOf(dir)).find((video) => video.postId === request.video)
+  if (there && isGoing(there)) {
+    const video = publishing.publisher.videoOf(there.postId) ?? asRecorded(there, draft)
+    const { file } = there
+    return publishing.publisher.start({
+      ...{ platform, projectId, dir, draft, account: { id, name }, file, video: withStepsToDo(video, draft) },
+      ...(sceneId && { sceneId: text(sceneId) }),
+      replaces: replaces.filter(({ postId }) => postId !== there.postId),
+    })
+  }
 
   const job = exportJobId ? exporter.queue.jobs.get(exportJobId) : undefined
   if (exportJobId && !job) throw new Failure("not-found", "That export is no longer in the queue.")
@@ -61,6 +91,13 @@ export async function startPublish(host: PublishHost, given: PublishRequest): Pr
     ...(replaces.length > 0 && { replaces }),
     notes: earlier.filter((video) => !isGoing(video)).map(keptNote),
   })
+}
+
+/** What a project remembers of a video: the rest stays on YouTube as it is. */
+function asRecorded(record: PublishRecord, draft: YouTubeDraft): OwnVideo {
+  const { postId, url, size, title, visibility, publishAt, privacy } = record
+  const details = { ...draft, title, visibility, publishAt }
+  return { postId, url, size, details, privacy, keptPublishAt: publishAt, steps: [] }
 }
 
 /** Publishes again what failed or was canceled. */

@@ -44,9 +44,11 @@ export async function changeDetails(api: YouTubeApi, own: OwnVideo, wanted: YouT
   const { privacyStatus, publishAt, ...status } = changed(before.status, after.status)
   const isSeenOtherwise = privacyStatus !== undefined || before.status.publishAt !== after.status.publishAt
   const now = isSeenOtherwise ? await api.video(own.postId) : undefined
-  const stays = now !== undefined && isTakenOver(now, standingOf(own))
+  const isSo =
+    now?.privacy === after.status.privacyStatus && momentOf(now.publishAt) === momentOf(after.status.publishAt)
+  const stays = now !== undefined && !isSo && isTakenOver(now, standingOf(own))
   const seen = { privacyStatus: after.status.privacyStatus, publishAt: after.status.publishAt }
-  const isSent = isSeenOtherwise && !stays
+  const isSent = isSeenOtherwise && !isSo && !stays
   await api.change(own.postId, changed(before.snippet, after.snippet), { ...status, ...(isSent && seen) })
   return stays
 }

@@ -3,7 +3,7 @@ import { bridge } from "../../../host/bridge"
 import { openProject } from "../../project/open-project"
 import { project } from "../../project/route"
 import { ask } from "../../ui/dialog/ask"
-import { attempt, notify } from "../../ui/toast"
+import { attempt, errText, notify } from "../../ui/toast"
 import { linkOwnFootage } from "../new-project/own-footage"
 import type { ProjectRow } from "../projects"
 
@@ -34,10 +34,13 @@ export const removeProject = ({ id }: Project) =>
   attempt(() => bridge.invoke("project:remove", id), "Could not remove the project")
 
 export async function trashProject({ id, name, dir }: Project): Promise<void> {
-  const waiting = heldVideos(await bridge.invoke("publish:records", id).catch(() => []))
-  const stays = waiting.map(
-    ({ title, publishAt = "" }) =>
-      ` "${title}" still goes public on YouTube on ${scheduleLabel(Date.parse(publishAt))}, unless you delete it there.`,
+  const stays = await bridge.invoke("publish:records", id).then(
+    (records) =>
+      heldVideos(records).map(
+        ({ title, publishAt = "" }) =>
+          ` "${title}" still goes public on YouTube on ${scheduleLabel(Date.parse(publishAt))}, unless you delete it there.`,
+      ),
+    (error) => [` A video of it may still go public on YouTube: what it published can't be read. ${errText(error)}`],
   )
   const isSure = await ask({
     title: `Move ${name} to the ${BIN}?`,

@@ -36,19 +36,33 @@ interface DateParts {
   scene: string
   draft(): YouTubeDraft
   change(patch: Partial<YouTubeDraft>): void
+  /** Whether YouTube holds back a video of the scene until its time. */
+  waits(): boolean
   /** Another date is on its way to the project. */
   onChange(): void
   fail(sentence: string): void
 }
 
-export function createPublishDate({ id, main, picture, scene, draft, change, onChange, fail }: DateParts) {
+export function createPublishDate({ id, main, picture, scene, draft, change, waits, onChange, fail }: DateParts) {
   const [plan, setPlan] = createSignal<Partial<Answered<"publish:schedule">> & { plan: Plan }>({ plan: {} })
-  const load = () => main.invoke("publish:schedule", id, scene).then(setPlan, () => {})
+  /** The first click may come before the plan: without it the project would get a date that nobody chose. */
+  let known: Promise<boolean> | undefined
+  const load = async () => {
+    known = main.invoke("publish:schedule", id, scene).then(
+      (now) => Boolean(setPlan(now)),
+      (failure) => {
+        fail(`Could not read the publish date: ${errText(failure)}`)
+        return false
+      },
+    )
+    await known
+  }
   const schedule = () => resolveSchedule(draft(), plan().plan, plan().publishTime)
   const publishTime = () => plan().publishTime ?? DEFAULT_PUBLISH_TIME
   main.on("project:list-changed", load)
 
   async function setSchedule(day: string, time: string, how: { remember?: boolean; reopen?: boolean } = {}) {
+    if (!(await (known ?? load().then(() => known)))) return
     const { remember = false, reopen = false } = how
     const publishAt = localIso(localAt(day, time))
     setPlan((now) => ({
@@ -69,12 +83,21 @@ export function createPublishDate({ id, main, picture, scene, draft, change, onC
     await load()
   }
 
+  /** Who was to see it before the person chose to publish now. */
+  let before: YouTubeDraft["visibility"] | undefined
+
   async function setWhen(when: Schedule["mode"]): Promise<void> {
+    if (!(await (known ?? load().then(() => known)))) return
     if (when === "now") {
       const { visibility } = draft()
-      change({ publishNow: true, visibility: visibility === "scheduled" ? "private" : visibility })
+      before = visibility
+      // What waits was to be seen by everybody.
+      const next = waits() ? "public" : visibility === "scheduled" ? "private" : visibility
+      change({ publishNow: true, visibility: next })
       return
     }
+    const back = before === undefined ? {} : { visibility: before }
+    before = undefined
     const tomorrow = addDays(planDay(localIso(Date.now()))!, 1)
     const { stage, publishAt } = plan().plan
     if (stage === "published") {
@@ -86,11 +109,11 @@ export function createPublishDate({ id, main, picture, scene, draft, change, onC
         confirm: "Schedule",
       })
       if (!isMeant) return
-      change({ publishNow: undefined })
+      change({ publishNow: undefined, ...back })
       await setSchedule(tomorrow, publishTime(), { reopen: true })
       return
     }
-    change({ publishNow: undefined })
+    change({ publishNow: undefined, ...back })
     if (schedule().at === undefined) await setSchedule(tomorrow, publishTime())
   }
 

@@ -1,4 +1,5 @@
 import { type OfflineMedia, offlineSentence } from "../../../../../shared/export/offline"
+import type { YouTubeVisibility } from "../../../../../shared/publish/draft"
 import type { PublishRecord } from "../../../../../shared/publish/job"
 import { type Schedule, scheduleLabel } from "../../../../../shared/publish/schedule"
 import type { Question } from "../../../ui/dialog/ask"
@@ -11,14 +12,20 @@ export interface PublishPlan {
   under?: { title: string }
   /** The scene's videos that YouTube holds back until their time. */
   held: readonly PublishRecord[]
+  /** The one of them that has this film, if that goes out now. */
+  there?: PublishRecord
+  /** Who sees it then. */
+  visibility?: YouTubeVisibility
   /** Media that the film would miss. */
   offline: readonly OfflineMedia[]
 }
 
 /** The one question before a publish, which says all that will come of it; nothing where nothing speaks against it. */
-export function publishQuestion({ schedule, channel, under, held, offline }: PublishPlan): Question | undefined {
-  const replaced = held.filter(({ account }) => account.id === channel)
+export function publishQuestion(plan: PublishPlan): Question | undefined {
+  const { schedule, channel, under, held, there, visibility = "private", offline } = plan
+  const replaced = held.filter((video) => video.account.id === channel && video !== there)
   const asked = [
+    ...(there ? [nowPublic(there, visibility)] : []),
     ...(replaced.length > 0 ? [replacing(replaced, schedule)] : []),
     ...held.filter(({ account }) => account.id !== channel).map(beside),
     ...(under
@@ -53,6 +60,15 @@ function replacing(videos: readonly PublishRecord[], { mode, at }: Schedule) {
     title: isOne ? "Replace the scheduled video?" : `Replace ${videos.length} scheduled videos?`,
     body: `YouTube gets this cut as a new video, ${when}. Once it has uploaded, Pelmor deletes ${which}, ${gone} goes public before then, it is kept.`,
     confirm: "Publish and Replace",
+  }
+}
+
+function nowPublic({ title, publishAt }: PublishRecord, visibility: YouTubeVisibility) {
+  const isPublic = visibility === "public"
+  return {
+    title: isPublic ? "Make the scheduled video public now?" : "Take the video off its schedule?",
+    body: `"${title}" is on YouTube with this cut, and waits for ${labelOf(publishAt)}. It becomes ${visibility} at once and keeps its link: nothing is uploaded again.`,
+    confirm: isPublic ? "Make Public" : `Make ${visibility === "unlisted" ? "Unlisted" : "Private"}`,
   }
 }
 

@@ -1,6 +1,7 @@
 import { Show } from "solid-js"
 import { planDay, planTime } from "../../../../../shared/plan/publish-date"
 import type { Problem } from "../../../../../shared/publish/checks"
+import type { PublishRecord } from "../../../../../shared/publish/job"
 import { localIso, scheduleLabel } from "../../../../../shared/publish/schedule"
 import { Button } from "../../../ui/buttons/button"
 import { Radios } from "../../../ui/fields/radios"
@@ -47,6 +48,15 @@ export function Visibility(props: { form: YouTubeForm; scene: string; problems: 
     return !waiting() && last?.privacy === "public"
   }
 
+  const whatComesOf = (video: PublishRecord) => {
+    if (form.isOnOtherChannel(video)) {
+      return `It is on the channel "${video.account.name}", which is not the connected one: publishing again makes a second video.`
+    }
+    const replaced = "Publishing again uploads this cut as a new video and deletes that one, so its link stops working."
+    if (form.schedule().mode === "scheduled") return replaced
+    return "With this cut, that video itself is published now and keeps its link. Another cut goes up as a new video, and that one is deleted."
+  }
+
   return (
     <SettingGroup title="Visibility">
       <Setting label="When">
@@ -76,7 +86,9 @@ export function Visibility(props: { form: YouTubeForm; scene: string; problems: 
           <Show when={at()} fallback="Pick the date and time it goes public.">
             {(at) => (
               <>
-                Scheduled for <b>{scheduleLabel(at())}</b>
+                {form.isMoving() ? "Moving to" : waiting() && hasMoved() ? "Planned for" : "Scheduled for"}{" "}
+                <b>{scheduleLabel(at())}</b>
+                {waiting() && hasMoved() && !form.isMoving() && ", which YouTube doesn't know yet"}
               </>
             )}
           </Show>
@@ -113,16 +125,7 @@ export function Visibility(props: { form: YouTubeForm; scene: string; problems: 
               </PageLink>{" "}
               waits on YouTube for <b>{scheduleLabel(Date.parse(video().publishAt!))}</b>.
             </p>
-            <Show
-              when={hasMoved()}
-              fallback={
-                <p>
-                  {form.isOnOtherChannel(video())
-                    ? `It is on the channel "${video().account.name}", which is not the connected one: publishing again makes a second video.`
-                    : "Publishing again uploads this cut as a new video and deletes that one, so its link stops working."}
-                </p>
-              }
-            >
+            <Show when={hasMoved()} fallback={<p>{whatComesOf(video())}</p>}>
               <p>The time above differs. To change only the time, move it on YouTube: nothing is uploaded again.</p>
               <Button disabled={form.isMoving() || at()! <= props.now + MOVED_MS} onClick={() => form.moveWaiting()}>
                 {form.isMoving() ? "Moving…" : "Move to This Time"}

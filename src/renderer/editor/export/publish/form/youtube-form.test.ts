@@ -90,11 +90,32 @@ test("a project without a date gets tomorrow's, and one that is out is asked abo
 
   const out = await film({ stage: "published", publishAt: "2026-05-04" })
   const choosing = out.form.setWhen("scheduled")
+  await settled()
   expect(question()?.body).toMatch(/^This project is published \(Mon, May 4, 2026\)/)
   question()!.answer(false)
   await choosing
   expect([out.form.schedule().mode, out.asked["publish:set-schedule"]!.mock.calls]).toEqual(["now", []])
   expect(asked["publish:set-schedule"]).toHaveBeenCalledOnce()
+})
+
+test("the first click waits for the plan, and what is scheduled goes out now as it was to be: public", async () => {
+  const { form, asked } = await film({ publishAt: "2999-01-01T07:30:00Z" })
+  const account = { id: "UC", name: "Ada" }
+  const publishAt = "2999-01-01T07:30:00Z"
+  const waits = { postId: "v1", title: "Old", publishAt, account, platform: "youtube", visibility: "scheduled" }
+  const record = { ...waits, status: "processed", privacy: "private" } as PublishRecord
+  asked["publish:records"]!.mockResolvedValue([record])
+  asked["publish:held"]!.mockResolvedValue([{ ...record, isThisCut: true }])
+  asked["social:state"]!.mockResolvedValue({ accounts: [{ platform: "youtube", profile: account }], connecting: null })
+  asked["publish:draft"]!.mockResolvedValue({ ...kept, visibility: "private" })
+  void form.reload()
+  await form.setWhen("scheduled")
+  expect(asked["publish:set-schedule"]).not.toHaveBeenCalled()
+  await settled()
+  await form.setWhen("now")
+  expect(form.draft().visibility).toBe("public")
+  await form.setWhen("scheduled")
+  expect(form.draft().visibility).toBe("private")
 })
 
 test("the file of a publish is the film until anything that it was made from changes", async () => {
@@ -140,6 +161,11 @@ test("one question tells all that will come of a publish", async () => {
   expect(publishQuestion(plan)).toMatchObject({ confirm: "Publish and Replace", danger: true })
   expect(publishQuestion({ ...plan, held: [...plan.held, ...plan.held] })?.title).toBe("Replace 2 scheduled videos?")
   expect(publishQuestion({ ...plan, held: [] })).toBeUndefined()
+  const [there] = plan.held
+  expect(publishQuestion({ ...plan, there, visibility: "public" })).toMatchObject({
+    ...{ confirm: "Make Public", danger: false },
+    body: expect.stringContaining("nothing is uploaded again"),
+  })
 })
 
 test("a preset is found again by its settings, and takes away what it doesn't have", () => {

@@ -67,6 +67,7 @@ export function createYouTubeForm(
   const [isAttempted, setAttempted] = createSignal(false)
   const [records, setRecords] = createSignal<readonly PublishRecord[]>([])
   const [credits, setCredits] = createSignal<readonly Credit[]>([])
+  const waiting = (now = Date.now()) => waitingVideo(records(), now, scene)
   const jobs = publishing(main)
   let credited = Promise.resolve()
   let isShort = false
@@ -90,9 +91,9 @@ export function createYouTubeForm(
   const film = createFilmSource(id, main, scene, clearError)
   const date = createPublishDate({
     ...{ id, main, picture, scene, draft, change, onChange: () => noteChange(["publishAt"]), fail: setError },
+    waits: () => waiting() !== undefined,
   })
   const { schedule } = date
-  const waiting = (now = Date.now()) => waitingVideo(records(), now, scene)
   const reason = (failure: unknown) => errText(failure).replace(/\.$/, "")
   const loadRecords = () => main.invoke("publish:records", id).then(setRecords, () => {})
   main.on("publish:draft-changed", (project, changed) => {
@@ -169,21 +170,29 @@ export function createYouTubeForm(
       try {
         const file = film.chosenFile()
         const [held, offline] = await Promise.all([
-          main.invoke("publish:held", id, scene),
+          main.invoke("publish:held", id, scene, file),
           // A file may have moved since the page was opened.
           file ? [] : checkOffline(),
         ])
         void loadRecords()
         const under = jobs.jobsOf(id).find((job) => job.sceneId === scene && isPublishing(job))
         const channel = jobs.account()?.profile.id
-        const question = publishQuestion({ schedule: schedule(), channel, under, held, offline })
+        const { visibility } = draft()
+        // What is there already goes out as it is, and keeps its link.
+        const isNow = schedule().mode === "now"
+        const there = held.find((video) => isNow && video.isThisCut && video.account.id === channel)
+        const question = publishQuestion({
+          ...{ schedule: schedule(), channel, held, there, visibility, offline },
+          under: there ? undefined : under,
+        })
         if (question && !(await ask(question))) return
         text.saveSoon()
         await save()
         const job = await main.invoke("publish:start", {
           ...{ projectId: id, sceneId: scene, platform: "youtube", draft: draft() },
           ...(file ? { file } : { film: { path: path(), allowOffline: offline.length > 0 } }),
-          replace: held.filter(({ account }) => account.id === channel).map(({ postId }) => postId),
+          replace: held.filter((video) => video.account.id === channel && video !== there).map(({ postId }) => postId),
+          ...(there && { video: there.postId }),
         })
         setAttempted(false)
         if (!file) await film.noteSent(job)
