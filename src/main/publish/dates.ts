@@ -3,7 +3,7 @@ import { heldVideo, isOut, isScheduled, localIso, publishInstant } from "../../s
 import { datesNow, firstOf, planFor, type VideoDates, without } from "../../shared/publish/video-dates"
 import { serial } from "../files/serial"
 import { youtubeDraftsOf } from "./drafts"
-import { readRecords, recordsOf, saveVideoDates, videoDatesOf } from "./records"
+import { publishedOf, recordsOf, saveVideoDates, videoDatesOf } from "./records"
 
 // When each video of a project goes out. The person says it in the form of its scene, or of the project as a whole; the
 // service tells what became of it.
@@ -121,16 +121,12 @@ export interface VideoDate {
 
 /** What can't be read is told by whoever publishes. */
 export async function shownDates(dir: string, plan: Plan | undefined, publishTime: string): Promise<ShownDates> {
-  const dates = await videoDatesOf(dir).catch(() => ({}) as VideoDates)
-  if (Object.keys(dates).length === 0) return { plan, videos: [] }
+  const { records, dates } = await publishedOf(dir).catch(() => ({ records: [], dates: {} as VideoDates }))
   const isOut = plan?.stage === "published"
   const first = isOut ? undefined : firstOf(dates)
   const others = Object.entries(dates).filter(([scene]) => scene !== first)
-  const [records, drafts] = await Promise.all([
-    readRecords(dir),
-    others.length > 0 ? youtubeDraftsOf(dir).catch(() => undefined) : undefined,
-  ])
-  const confirmed = first === undefined ? undefined : heldVideo(records, first)?.publishAt
+  const drafts = others.length > 0 ? await youtubeDraftsOf(dir).catch(() => undefined) : undefined
+  const confirmed = isOut ? undefined : heldVideo(records, first)?.publishAt
   const wanted = plan?.publishAt
   const isMoving = confirmed !== undefined && publishInstant(wanted, publishTime) !== Date.parse(confirmed)
   return {

@@ -19,8 +19,15 @@ export const recordsOf = async (dir: string): Promise<PublishRecord[]> => record
 export const readRecords = (dir: string): Promise<PublishRecord[]> => recordsOf(dir).catch(() => [])
 
 /** When the video of each scene is to go out. */
-export async function videoDatesOf(dir: string): Promise<VideoDates> {
+export const videoDatesOf = async (dir: string): Promise<VideoDates> => datesIn(await readRecordsFile(dir))
+
+/** What went out of a project, and what is to. */
+export async function publishedOf(dir: string): Promise<{ records: PublishRecord[]; dates: VideoDates }> {
   const file = await readRecordsFile(dir)
+  return { records: recordsIn(file), dates: datesIn(file) }
+}
+
+function datesIn(file: File): VideoDates {
   // Projects from before videos had dates of their own know them by their records.
   const waiting = recordsIn(file).filter((record) => isScheduled(record) && record.sceneId !== undefined)
   const known = Object.fromEntries(waiting.map(({ sceneId, publishAt }) => [sceneId, publishAt]))

@@ -1,8 +1,9 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises"
+import { mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import type { ElementHandle, Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { ffmpeg } from "../../../main/media/ffmpeg"
+import { localAt, localIso } from "../../../shared/publish/schedule"
 import { startTestEditor, type TestEditor } from "./test-editor"
 
 let editor: TestEditor
@@ -118,25 +119,29 @@ test("a date is saved once it is whole, and moves when the project is dragged to
   await find("[data-today] ::-p-text(Today)")
   await page.keyboard.press("Escape")
 
-  const waiting = { platform: "youtube", visibility: "scheduled", status: "processed", publishAt: "2999-01-01T00:00Z" }
-  const video = {
-    ...waiting,
-    id: "youtube:v1",
-    postId: "v1",
-    url: "",
-    title: "Dawn",
-    account: { id: "UC", name: "Ada" },
-  }
-  await writeFile(join(record("Dawn v1.2").dir, "publish.json"), JSON.stringify({ records: [video] }))
   await click('[aria-label="Calendar"]')
   const days = await page.$$eval("[role=gridcell]", (cells) => cells.map((cell) => cell.ariaLabel))
+  const on = (day: number) => `[aria-label="${days[day]}"] ::-p-text(Dawn v1.2)`
   await drag('[role=gridcell] [draggable="true"]', `[aria-label="${days[9]}"]`)
-  await (await find(`[aria-label="${days[9]}"] ::-p-text(Dawn v1.2)`)).click({ button: "right" })
+  await (await find(on(9))).click({ button: "right" })
   await choose("Rename")
   await find(`[aria-label="${days[9]}"] [aria-label="Project name"]:focus`)
   await page.keyboard.press("Escape")
+
+  // Nobody can ask YouTube, so what waits there keeps its day, and the project with it.
+  const { publishAt } = await planOf("Dawn v1.2")
+  const at = localIso(localAt(publishAt!, "18:00"))
+  const waiting = { platform: "youtube", visibility: "scheduled", status: "processed", publishAt: at }
+  const account = { id: "UC", name: "Ada" }
+  const video = { ...waiting, id: "youtube:v1", postId: "v1", url: "", title: "Dawn", account }
+  const records = join(record("Dawn v1.2").dir, "publish.json")
+  await writeFile(records, JSON.stringify({ records: [video] }))
+  await drag(`[aria-label="${days[9]}"] [draggable="true"]`, `[aria-label="${days[11]}"]`)
   await find('::-p-text("Dawn" still goes public on YouTube)')
-  await drag('[role=gridcell] [draggable="true"]', '[aria-label="No date"]')
+  await find(on(9))
+  expect((await planOf("Dawn v1.2")).publishAt).toBe(publishAt)
+  await rm(records)
+  await drag(`[aria-label="${days[9]}"] [draggable="true"]`, '[aria-label="No date"]')
   await isPlanned("Dawn v1.2", undefined)
   await click('[aria-label="List"]')
 })
