@@ -1,5 +1,7 @@
 // A scene as the hidden worker resolves it for other programs. Its times are seconds in the output, which starts at 0.
 
+import type { OfflineMedia } from "../export/offline"
+
 export interface HandoffPlan {
   scene: {
     id: string
@@ -15,6 +17,8 @@ export interface HandoffPlan {
   words: HandoffWord[]
   /** How many captions had a transcript, with or without words in this range. */
   captions: number
+  /** The files that can't be read: the timeline has gaps where they would be. */
+  offline: OfflineMedia[]
   /** How many elements no timeline file can hold, by the word for them: "text", "shapes". */
   left: Record<string, number>
 }

@@ -2,11 +2,14 @@
 
 import pLimit from "p-limit"
 import type { ResolvedInfo } from "../../../shared/media/resolved-media"
+import { remember } from "../../../shared/remember"
 import { bridge } from "../bridge"
 import type { SourceFile } from "./sources"
 
 /** What plays or shows a file as it is. Captions, masks and animations read theirs, and say by themselves what is wrong. */
 const SHOWS = new Set(["video", "audio", "image", "videoPaint", "imagePaint", "img"])
+
+const PICTURES = new Set(["image", "img", "imagePaint"])
 
 const READABLE: ReadonlySet<ResolvedInfo["type"]> = new Set(["video", "audio", "image", "sequence", "remote"])
 
@@ -15,28 +18,38 @@ export async function damageOf(tag: string, { abs, url, info }: SourceFile): Pro
   if (!SHOWS.has(tag)) return undefined
   if (info.damage) return info.damage.reason
   if (!READABLE.has(info.type)) return "It is no picture, film or sound."
+  if (info.type === "remote") return PICTURES.has(tag) ? unreachable(url) : undefined
   if (info.type === "video" || info.type === "audio") return bridge.invoke("media:holes", abs)
   return info.type === "image" ? pictureDamage(url) : undefined
 }
 
-/** By address: every export and every check of a project asks for the same ones. */
-const known = new Map<string, Promise<string | undefined>>()
+/** As the film loads it. What can't be reached now may be there for the next export. */
+async function unreachable(url: string): Promise<string | undefined> {
+  const picture = new Image()
+  picture.crossOrigin = "anonymous"
+  picture.src = url
+  const late = new Promise<never>((_, reject) => setTimeout(reject, ANSWER_WITHIN_MS))
+  return Promise.race([picture.decode(), late]).then(
+    () => undefined,
+    () => "It can't be reached now, or is no picture.",
+  )
+}
+
+const ANSWER_WITHIN_MS = 20_000
 
 /** Large pictures take a lot of memory while they are looked at. */
 const inTurn = pLimit(4)
 
-function pictureDamage(url: string): Promise<string | undefined> {
-  const damage =
-    known.get(url) ??
-    inTurn(() =>
-      requireWhole(url).then(
-        () => undefined,
-        () => "The picture is damaged, or was copied only in part. Copy it again.",
-      ),
-    )
-  known.set(url, damage)
-  return damage
-}
+/** Every export and every check of a project asks for the same ones. */
+const look = remember(({ url }: { url: string }) => inTurn(() => requireWhole(url)), {
+  isVerdict: (error) => error instanceof DOMException,
+})
+
+const pictureDamage = (url: string) =>
+  look({ url }).then(
+    () => undefined,
+    () => "The picture is damaged, or was copied only in part. Copy it again.",
+  )
 
 /** Fails for a picture that isn't whole. An image element would show what there is of it, without a word. */
 export async function requireWhole(url: string): Promise<void> {

@@ -11,10 +11,11 @@ import type { HandoffClip, HandoffPlan, HandoffWord } from "../../../shared/hand
 import type { ResolvedMedia } from "../../../shared/media/resolved-media"
 import { EDGE } from "../../../shared/time"
 import type { Files } from "./audio-plan"
+import { type InspectedMedia, offlineMedia } from "./offline-media"
 import { type SceneClip, sceneClips, sourceTime, type Window } from "./scene-clips"
 import { isStyled } from "./styled"
 
-export interface HandoffMedia extends Files {
+export interface HandoffMedia extends Files, InspectedMedia {
   transcript(node: SceneNode): Transcript | null
 }
 
@@ -36,7 +37,7 @@ export function handoffClips(
   spans: Spans,
   window: Window,
   frame: { width: number; height: number },
-): Pick<HandoffPlan, "clips" | "words" | "captions" | "left"> {
+): Pick<HandoffPlan, "clips" | "words" | "captions" | "offline" | "left"> {
   const clips: HandoffClip[] = []
   const words: HandoffWord[] = []
   const left: Record<string, number> = {}
@@ -45,14 +46,21 @@ export function handoffClips(
     const { node } = clip
     const file = fileOf(media, node)
     const transcript = node.tag === "captions" ? shownTranscript(node, media.transcript(node), spans) : null
-    const word = LEFT_IN_PELMOR.get(node.tag)
+    const word = LEFT_IN_PELMOR.get(node.tag) ?? noSingleFile(media, node)
     if (file) clips.push({ ...handoffClip(clip, file, window[0]), styled: isStyled(node, frame) })
     else if (transcript) {
       captions++
       words.push(...wordsIn(transcript, clip, window[0]))
     } else if (word) left[word] = (left[word] ?? 0) + 1
   }
-  return { clips, words: words.sort((a, b) => a.start - b.start), captions, left }
+  const offline = offlineMedia(media, scene, spans, window).filter(({ src }) => !media.resolve(src))
+  return { clips, words: words.sort((a, b) => a.start - b.start), captions, offline, left }
+}
+
+/** What plays something, and yet no file that a timeline could name. */
+function noSingleFile(media: Files, { tag, props: { src } }: SceneNode): string | undefined {
+  const type = FILE_TAGS.has(tag) && typeof src === "string" && media.resolve(src)?.info.type
+  return type === "sequence" ? "series of numbered pictures" : type === "remote" ? "clips from the web" : undefined
 }
 
 /** The one file on this machine that the element plays; numbered pictures are many, and web addresses none. */

@@ -155,6 +155,7 @@ test("a handoff holds files and words, and counts what stays behind", () => {
     clip("image", { src: "frames/", end: 4 }),
     clip("video", { src: "https://a.b/c.mp4", end: 4 }),
     clip("captions", { follow: "talk", src: "talk.json", words }),
+    clip("video", { id: "lost", src: "gone/b.mp4", end: 4 }),
     node("text", { end: 4 }),
     node("rect", { end: 4 }, node("rect", { end: 4 })),
     node("rect", { end: 4 }),
@@ -175,5 +176,9 @@ test("a handoff holds files and words, and counts what stays behind", () => {
     { kind: "image", at: 0.5, duration: 3, sourceIn: 0, rate: 1, hasAudio: false, styled: true },
   ])
   expect(plan.words).toEqual([{ text: "night", start: 1, end: expect.closeTo(1.45) }])
-  expect(plan).toMatchObject({ captions: 1, left: { text: 1, shapes: 2 } })
+  expect(plan).toMatchObject({
+    captions: 1,
+    offline: [{ name: "b.mp4", clips: ["lost"] }],
+    left: { text: 1, shapes: 2, "series of numbered pictures": 1, "clips from the web": 1 },
+  })
 })

@@ -17,7 +17,7 @@ export function planOf(
   plan: Partial<HandoffPlan> = {},
 ): HandoffPlan {
   const main = { id: "main", name: "Main", width: 1920, height: 1080, fps: 30000 / 1001, duration: 5.6 }
-  return { scene: { ...main, ...scene }, clips, words: [], captions: 0, left: {}, ...plan }
+  return { scene: { ...main, ...scene }, clips, words: [], captions: 0, offline: [], left: {}, ...plan }
 }
 
 /** Three cuts of one file, footage of another rate over the second, and music under all of them. */
