@@ -170,3 +170,19 @@ test("an export that the app's end cut short is made again by a second try", asy
   expect(sent("Cut short").bytes.equals(await readFile(job.file))).toBe(true)
   await rm(job.file)
 })
+
+test("a film whose captions were corrected since its export is exported again", async () => {
+  const words = join(dir, "assets", "generated", "captions-main-0.json")
+  const say = (text: string) =>
+    writeFile(words, JSON.stringify({ segments: [{ start: 0, end: 1, text, words: [{ start: 0, end: 1, text }] }] }))
+  await mkdir(join(dir, "assets", "generated"), { recursive: true })
+  await say("Jon Smiht")
+  await writeFile(
+    join(dir, "index.tsx"),
+    SOURCE.replace("</scene>", "<captions width={320} height={80} end={1} /></scene>"),
+  )
+  const first = await ended((await start({ title: "Captions" })).id)
+  expect(await publish["publish:current-film"](project, "main")).toBe(first.file)
+  await say("John Smith")
+  expect(await publish["publish:current-film"](project, "main")).toBeNull()
+})

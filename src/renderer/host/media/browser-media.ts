@@ -284,7 +284,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
 
   /** Every file that the composition has used so far, with the stamp that it was read with. */
   usedFiles(): ReturnType<Sources["stamps"]> {
-    return this.#sources.stamps()
+    return { ...this.#sources.stamps(), ...this.#transcripts.stamps() }
   }
 
   /** Keeps everything that can be heard in step with the playhead; `loop` is the range that playback repeats. */

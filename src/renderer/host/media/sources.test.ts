@@ -170,7 +170,7 @@ test("captions show the words of their file, or of what their scene says", async
   page.calls.handle("media:transcribe-scene", async (_caller, ...question: unknown[]) => {
     asked.push(question)
     if (question[2] === 7) throw new Error("The scene has no unmuted audio or video source to transcribe")
-    return { transcript: { segments: [{ text: "General Kenobi", words: [] }] } }
+    return { transcript: { segments: [{ text: "General Kenobi", words: [] }] }, src: "words.vtt" }
   })
   await page.run("open", [
     ["captions", { src: "words.vtt" }],

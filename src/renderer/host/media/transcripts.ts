@@ -3,6 +3,7 @@
 import { parseTranscript } from "../../../runtime/captions/parse-transcript"
 import type { Transcript } from "../../../runtime/captions/transcript"
 import { type SceneNode, sceneOf } from "../../../runtime/scene/node"
+import type { Stamp } from "../../../shared/media/stamp"
 import type { Generation } from "../../../shared/worker/films"
 import { bridge } from "../bridge"
 import type { SourceFile, Sources } from "./sources"
@@ -11,6 +12,8 @@ interface Loaded {
   transcript: Transcript | null
   loading: Promise<void>
   generation?: Generation
+  /** Where the words of a scene's own sound are kept, which people correct there. */
+  kept?: [src: string, stamp: Stamp]
 }
 
 export class Transcripts {
@@ -51,6 +54,11 @@ export class Transcripts {
     return Array.from(this.#transcripts.values()).flatMap(({ generation }) => generation ?? [])
   }
 
+  /** The files that hold what scenes say, as they were read. */
+  stamps(): Record<string, Stamp> {
+    return Object.fromEntries(Array.from(this.#transcripts.values()).flatMap(({ kept }) => (kept ? [kept] : [])))
+  }
+
   #ask(captions: SceneNode): Loaded | undefined {
     const { src, seed = 0 } = captions.props
     if (isFile(src)) {
@@ -63,7 +71,10 @@ export class Transcripts {
     const known = this.#transcripts.get(key)
     if (known) return known
     const generation: Generation = { element: captions.source, state: "running" }
-    const made = this.#load(key, () => this.#generate(scene, seed, generation))
+    const keep = (src: string, stamp: Stamp) => {
+      made.kept = [src, stamp]
+    }
+    const made: Loaded = this.#load(key, () => this.#generate(scene, seed, generation, keep))
     made.generation = generation
     return made
   }
@@ -95,9 +106,16 @@ export class Transcripts {
     }
   }
 
-  async #generate(scene: string, seed: unknown, generation: Generation): Promise<Transcript | null> {
+  async #generate(
+    scene: string,
+    seed: unknown,
+    generation: Generation,
+    keep: (src: string, stamp: Stamp) => void,
+  ): Promise<Transcript | null> {
     try {
       const made = await bridge.invoke("media:transcribe-scene", this.projectId(), scene, seed)
+      const { [made.src]: stamp = null } = await bridge.invoke("media:stamps", this.projectId(), [made.src])
+      keep(made.src, stamp)
       generation.state = "done"
       return parseTranscript(JSON.stringify(made.transcript))
     } catch (error) {
