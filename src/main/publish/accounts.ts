@@ -30,9 +30,18 @@ export interface Connection {
   hasEnded?: boolean
 }
 
+/** As it lies on disk. */
+type SavedConnection = Connection & { sealed: "safe" }
+
+/** Whoever waits for the keyring's password isn't held up at each question. */
+const ASK_AGAIN_MS = 1000
+
 /** The accounts that are connected on this computer, one for each platform. Their secrets rest sealed. */
 export class ConnectionStore {
   #list: Promise<Connection[]> | undefined
+  /** Those that wait for the system's keyring to be unlocked. */
+  #locked: SavedConnection[] = []
+  #askedAt = 0
 
   constructor(
     private readonly file: string,
@@ -47,38 +56,65 @@ export class ConnectionStore {
     return [...(await this.#load())]
   }
 
+  /** Accounts that are there, and can't be used until the person unlocks the system's keyring. */
+  async locked(): Promise<Omit<Connection, "secret">[]> {
+    await this.#load()
+    return this.#locked.map(({ secret: _, ...known }) => known)
+  }
+
   /**
    * Takes the place of an earlier account of the platform. Answers false where this system can't seal the secret: then
    * the connection lasts as long as the app runs.
    */
   async set(connection: Connection): Promise<boolean> {
     const others = (await this.#load()).filter(({ platform }) => platform !== connection.platform)
-    return this.#keep([...others, connection])
+    const isKept = await this.#keep([...others, connection])
+    this.#forgetLocked(connection.platform)
+    return isKept
   }
 
   async remove(platform: Platform): Promise<void> {
-    await this.#keep((await this.#load()).filter((connection) => connection.platform !== platform))
+    const others = (await this.#load()).filter((connection) => connection.platform !== platform)
+    this.#forgetLocked(platform)
+    await this.#keep(others)
   }
 
-  #load(): Promise<Connection[]> {
+  #forgetLocked(platform: Platform): void {
+    this.#locked = this.#locked.filter((connection) => connection.platform !== platform)
+  }
+
+  async #load(): Promise<Connection[]> {
     this.#list ??= this.#read()
-    return this.#list
+    const list = await this.#list
+    if (this.#locked.length === 0 || Date.now() - this.#askedAt < ASK_AGAIN_MS) return list
+    const locked = this.#locked
+    this.#locked = []
+    list.push(...locked.flatMap((saved) => this.#opened(saved)))
+    return list
   }
 
   async #read(): Promise<Connection[]> {
     const { accounts } = await readAppState<{ accounts?: unknown }>(this.file, {}, isRecord)
-    return (Array.isArray(accounts) ? accounts : []).flatMap((saved): Connection[] => {
-      try {
-        const { platform, profile, secret, scope, connectedAt, profileAt = connectedAt, hasEnded } = saved
-        const opened = this.cipher.decrypt(Buffer.from(secret, "base64"))
-        const known = { platform, profile, secret: opened, scope, connectedAt, profileAt }
-        return [hasEnded === true ? { ...known, hasEnded } : known]
-      } catch (error) {
+    return (Array.isArray(accounts) ? accounts : []).flatMap((saved) => this.#opened(saved))
+  }
+
+  /** Nothing for one that was sealed elsewhere; one whose keyring is locked is opened once that isn't any more. */
+  #opened(saved: SavedConnection): Connection[] {
+    try {
+      const { platform, profile, secret, scope, connectedAt, profileAt = connectedAt, hasEnded } = saved
+      const opened = this.cipher.decrypt(Buffer.from(secret, "base64"))
+      const known = { platform, profile, secret: opened, scope, connectedAt, profileAt }
+      return [hasEnded === true ? { ...known, hasEnded } : known]
+    } catch (error) {
+      if (isRecord(saved) && isRecord(saved.profile) && !this.cipher.available()) {
+        this.#locked.push(saved)
+        this.#askedAt = Date.now()
+      } else {
         const why = (error as Error).message
         log("warn", `[social] could not open the saved ${Object(saved).platform} account: ${why}`)
-        return []
       }
-    })
+      return []
+    }
   }
 
   /** One save at a time, or an account that was removed could come back. */
@@ -88,7 +124,8 @@ export class ConnectionStore {
     const canSeal = this.cipher.available()
     try {
       await serial(`accounts#${this.file}`, async () => {
-        const accounts = (await this.#load()).flatMap((connection) => (canSeal ? [this.#sealed(connection)] : []))
+        // What can't be sealed now takes the place of nothing that is.
+        const accounts = canSeal ? (await this.#load()).map((connection) => this.#sealed(connection)) : this.#locked
         await writeAppState(this.file, jsonText({ accounts }))
         await chmod(this.file, 0o600).catch(() => {})
       })

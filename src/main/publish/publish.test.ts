@@ -111,6 +111,24 @@ test("a channel is connected by the answer to this very question, and its key re
   expect((await declined.disconnect("youtube")).accounts).toEqual([])
 })
 
+test("an account whose keyring is locked at the start is there, and works once that is unlocked", async () => {
+  let isLocked = true
+  const { encrypt, decrypt } = fileCipher(join(home, "key"))
+  const open = (sealed: Uint8Array) => {
+    if (isLocked) throw new Error("The system's keyring is locked.")
+    return decrypt(sealed)
+  }
+  publishing = start({ cipher: { available: () => !isLocked, encrypt, decrypt: open } })
+  expect((await publishing.state()).accounts).toMatchObject([{ profile: { id: "UCone" }, isLocked: true }])
+  await expect(publishing.connected()).rejects.toThrow("keyring is locked")
+  const told = vi.fn()
+  publishing.on("changed", told)
+  isLocked = false
+  await expect.poll(() => publishing.store.get("youtube")).toMatchObject({ secret: "refresh-UCone" })
+  expect((await ended(await publish())).state).toBe("done")
+  expect(told).toHaveBeenCalledWith({ accounts: [expect.not.objectContaining({ isLocked: true })], connecting: null })
+})
+
 test("a video arrives whole through cuts and errors, with its thumbnail and playlist, and is noted in the project", async () => {
   const thumbnail = join(home, "frame.jpg")
   await writeFile(thumbnail, Buffer.alloc(1000))
@@ -447,6 +465,9 @@ test("a date moves with what waits on YouTube for it, or stays where that is", a
     await expect(publishing.moveDate("film", at, scene)).rejects.toThrow(why)
     expect([dates(), await said(), plan.publishAt]).toEqual([[saturday, sunday], dates(), saturday])
   }
+  await writeFile(join(home, "publish.json"), "{,}")
+  await expect(publishing.moveDate("film", sunday!)).rejects.toThrow("publish.json")
+  expect(plan.publishAt).toBe(saturday)
 })
 
 test("a project from before its videos had dates of their own knows them by their records", async () => {

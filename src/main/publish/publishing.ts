@@ -54,6 +54,8 @@ export interface ConnectedAccount {
   connectedAt: number
   /** The person has to allow it once more. */
   hasEnded?: boolean
+  /** The person has to unlock the system's keyring first. */
+  isLocked?: boolean
 }
 
 /** What windows know of the accounts. */
@@ -85,6 +87,8 @@ const DAY_MS = 86_400_000
 /** What was read from the service may be kept no longer without a look. */
 const PROFILE_MAX_AGE_MS = 30 * DAY_MS
 const EXPIRED_NAME = "Your YouTube channel"
+const LOCKED =
+  "The system's keyring is locked, and the sign-in to your YouTube channel rests in it. Unlock the keyring, then try again."
 const OPTIONS_TTL_MS = 5 * 60_000
 
 /** The connected accounts and all publishing: from this computer straight to the platform, by the person alone. */
@@ -97,6 +101,7 @@ export class Publishing extends EventEmitter<PublishingEvents> {
   #connecting: Attempt | undefined
   #error: AccountsState["error"]
   #isForNow = false
+  #wasLocked = false
   #client: { secret: string; api: YouTubeApi } | undefined
   #options: { playlists: Playlist[]; categories: Category[]; at: number } | undefined
   #daily: NodeJS.Timeout | undefined
@@ -147,12 +152,14 @@ export class Publishing extends EventEmitter<PublishingEvents> {
   }
 
   async state(): Promise<AccountsState> {
-    const accounts = (await this.store.all()).map(({ platform, profile, connectedAt, hasEnded }) => ({
-      platform,
-      profile,
-      connectedAt,
+    const known = (await this.store.all()).map((account) => ({ ...account, isLocked: false }))
+    const locked = (await this.store.locked()).map((account) => ({ ...account, isLocked: true }))
+    const accounts = [...known, ...locked].map(({ platform, profile, connectedAt, hasEnded, isLocked }) => ({
+      ...{ platform, profile, connectedAt },
       ...(hasEnded && { hasEnded }),
+      ...(isLocked && { isLocked }),
     }))
+    this.#wasLocked = locked.length > 0
     const ended = accounts.find(({ hasEnded }) => hasEnded)
     const error = this.#error ?? (ended && { platform: ended.platform, message: DISCONNECTED, help: "reconnect" })
     return {
@@ -309,16 +316,30 @@ export class Publishing extends EventEmitter<PublishingEvents> {
   async #channel(): Promise<{ api: YouTubeApi; account: string; name: string }> {
     const connection = await this.store.get("youtube")
     if (!connection) {
-      throw new YouTubeError(
-        "No YouTube channel is connected. Connect one in Settings > Connected Accounts, then retry.",
-        { fatal: true, help: "youtube" },
-      )
+      const why = (await this.#isLocked())
+        ? LOCKED
+        : "No YouTube channel is connected. Connect one in Settings > Connected Accounts, then retry."
+      throw new YouTubeError(why, { fatal: true, help: "youtube" })
     }
+    // Somebody has unlocked the keyring since windows were told of the account.
+    if (this.#wasLocked) await this.#tell()
     const { secret, profile } = connection
     if (this.#client?.secret !== secret) {
       this.#client = { secret, api: this.#apiFor(secret) }
     }
     return { api: this.#client.api, account: profile.id, name: profile.name }
+  }
+
+  async #isLocked(): Promise<boolean> {
+    return (await this.store.locked()).length > 0
+  }
+
+  /** The channel that a publish goes to. */
+  async connected(): Promise<Connection> {
+    const connection = await this.store.get("youtube")
+    if (connection) return connection
+    if (await this.#isLocked()) throw new Failure("unavailable", LOCKED)
+    throw new Failure("unavailable", "No YouTube channel is connected. Connect one in Settings > Connected Accounts.")
   }
 
   #apiFor(refreshToken: string, access?: TokenSet): YouTubeApi {

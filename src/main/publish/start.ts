@@ -57,10 +57,7 @@ export async function startPublish(host: PublishHost, given: PublishRequest): Pr
   const request = Object(given) as PublishRequest
   const { sceneId, platform, exportJobId, replace, film } = request
   if (platform !== "youtube") throw notPublishable(platform)
-  const connection = await publishing.store.get("youtube")
-  if (!connection) {
-    throw new Failure("unavailable", "No YouTube channel is connected. Connect one in Settings > Connected Accounts.")
-  }
+  const connection = await publishing.connected()
   const { id: projectId, dir } = projects.get(text(request.projectId))
   const draft = await draftToSend(host, projectId, dir, sceneId, readYouTubeDraft(request.draft))
   const { id, name } = connection.profile

@@ -5,7 +5,7 @@ import { bridge } from "../../../../host/bridge"
 import { Setting, SettingControls, SettingNote } from "../../../commands/settings/setting"
 import { Button } from "../../../ui/buttons/button"
 import styles from "./account.module.css"
-import { isPublishing, publishing } from "./accounts"
+import { isPublishing, KEYRING_LOCKED, publishing } from "./accounts"
 import { Avatar } from "./avatar"
 import { ConnectGuide, UnverifiedHint } from "./connect-guide"
 import { GuideLink } from "./guide-link"
@@ -36,6 +36,9 @@ export function AccountSettings() {
               <SettingNote state="warning">
                 This computer has no open keyring to keep the sign-in in, so it ends when Pelmor closes.
               </SettingNote>
+            </Show>
+            <Show when={account().isLocked}>
+              <SettingNote state="warning">{KEYRING_LOCKED}</SettingNote>
             </Show>
             <Show when={account().hasEnded}>
               <Connect label="Connect Again" kind="primary" />

@@ -42,6 +42,10 @@ function createPublishing(main: Main): Publishing {
   }
 
   main.on("social:changed", setState)
+  // Whoever comes back may have unlocked the keyring meanwhile.
+  globalThis.addEventListener?.("focus", () => {
+    if (state()?.accounts.some(({ isLocked }) => isLocked)) void main.invoke("social:state").then(setState, () => {})
+  })
   main.on("publish:update", (job) => {
     const wasRunning = jobs.some(({ id, state }) => id === job.id && !hasEnded({ state }))
     keep(job)
@@ -90,6 +94,9 @@ function createPublishing(main: Main): Publishing {
     },
   }
 }
+
+export const KEYRING_LOCKED =
+  "The system's keyring is locked, and the sign-in rests in it. Unlock the keyring to publish."
 
 const PRIVACY: Readonly<Record<string, string>> = { public: "Public", unlisted: "Unlisted", private: "Private" }
 

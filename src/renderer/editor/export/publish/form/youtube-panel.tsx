@@ -16,7 +16,7 @@ import { Hint, Setting } from "../../form/setting"
 import { exportJobs } from "../../jobs/export-jobs"
 import { createSceneFacts } from "../../scene-facts"
 import account from "../account/account.module.css"
-import { publishing } from "../account/accounts"
+import { KEYRING_LOCKED, publishing } from "../account/accounts"
 import { Avatar } from "../account/avatar"
 import { ConnectGuide } from "../account/connect-guide"
 import { PageLink } from "../account/guide-link"
@@ -137,6 +137,11 @@ function Channel(props: { social: ReturnType<typeof publishing>; project: string
                 <small>{profile().handle}</small>
               </div>
             </div>
+            <Show when={social.account()?.isLocked}>
+              <p class={styles.note} data-level="warning">
+                {KEYRING_LOCKED}
+              </p>
+            </Show>
             <Show when={social.account()?.hasEnded}>
               <p class={styles.note} data-level="warning">
                 Pelmor's access to this channel has ended.
