@@ -43,6 +43,7 @@ test("a src is known by what it is, and its stamp by the file", async () => {
   for (const name of ["f10.png", "f9.PNG", "notes.txt"]) await write(`project/assets/frames/${name}`)
   expect((await resolveMedia(sources, "p", "frames")).info).toEqual({
     type: "sequence",
+    hasAudio: false,
     frames: 2,
     frameFiles: [inFiles("project/assets/frames/f9.PNG"), inFiles("project/assets/frames/f10.png")],
   })
@@ -61,6 +62,26 @@ test("a linked Lottie file is where its pictures are", async () => {
   await symlink(inFiles("elsewhere/logo.json"), inFiles("project/assets/logo.json"))
   const { abs, info } = await resolveMedia(newSources(), "p", "logo.json")
   expect([abs, info.type]).toEqual([inFiles("elsewhere/logo.json"), "lottie"])
+})
+
+test("a source is as new as each file that it shows", async () => {
+  const withPicture = LOTTIE.replace('"assets":[]', '"assets":[{"id":"a","u":"img/","p":"a.png","w":1,"h":1,"e":0}]')
+  await write("elsewhere/badge.json", withPicture)
+  await symlink(inFiles("elsewhere/badge.json"), inFiles("project/assets/badge.json"))
+  for (const name of ["shot/f1.png", "shot/f2.png"]) await write(`project/assets/${name}`)
+  const sources = newSources()
+  const stamps = () => mediaStamps(sources, "p", ["shot", "badge.json"])
+  const first = await stamps()
+  expect(await stamps()).toEqual(first)
+  expect((await resolveMedia(sources, "p", "shot")).stamp).toBe(first.shot)
+
+  await utimes(inFiles("project/assets/shot/f2.png"), 5, 5)
+  await write("elsewhere/img/a.png")
+  const second = await stamps()
+  expect(second.shot).not.toBe(first.shot)
+  expect(second["badge.json"]).not.toBe(first["badge.json"])
+  await write("elsewhere/img/a.png", "another picture")
+  expect((await stamps())["badge.json"]).not.toBe(second["badge.json"])
 })
 
 test("media that went away keeps its length and sound for the project that used it", async () => {

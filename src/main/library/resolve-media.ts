@@ -1,5 +1,5 @@
-import { readdir, realpath, stat } from "node:fs/promises"
-import { basename, join } from "node:path"
+import { realpath, stat } from "node:fs/promises"
+import { basename } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { type AssetKind, type AssetProbe, assetProbe } from "../../shared/media/assets"
 import {
@@ -12,10 +12,11 @@ import {
 } from "../../shared/media/probe"
 import type { ResolvedInfo, ResolvedMedia } from "../../shared/media/resolved-media"
 import { isWebAddress, parseAddress } from "../../shared/media/src-name"
-import { fileStamp, type Stamp } from "../../shared/media/stamp"
+import type { Stamp } from "../../shared/media/stamp"
 import { probe } from "../media/probe"
 import { knownMedia } from "./known-media"
 import { OfflineSource } from "./library-file"
+import { framesIn, mediaStamp } from "./media-stamp"
 import type { OfflineAsset, Sources } from "./sources"
 
 const MOST_STAMPS = 5000
@@ -31,7 +32,7 @@ export async function resolveMedia(sources: Sources, project: string | undefined
   if (isWebAddress(abs)) return { abs, info: { type: "remote" } }
   const file = await stat(abs).catch(() => undefined)
   if (!file) return offlineAsset(sources, project, src, abs)
-  const stamp = fileStamp(file)
+  const stamp = await mediaStamp(abs)
   if (file.isDirectory()) return { abs, stamp, info: await sequenceInfo(abs) }
   const probed = await probe(abs)
   if (project && parseAddress(src)) await noteLibraryFile(sources, project, src, probed).catch(() => {})
@@ -48,7 +49,7 @@ export async function mediaStamps(
   const stamps = srcs.slice(0, MOST_STAMPS).map(async (src): Promise<[string, Stamp] | undefined> => {
     try {
       const abs = await sources.resolveSrc(project, src)
-      return isWebAddress(abs) ? undefined : [src, fileStamp(await stat(abs))]
+      return isWebAddress(abs) ? undefined : [src, await mediaStamp(abs)]
     } catch {
       return [src, null]
     }
@@ -91,10 +92,9 @@ function waitsForSound(format: string | null, video: ProbeTrack, audio = video):
 const LATE_SOUND_S = 0.1
 
 async function sequenceInfo(folder: string): Promise<ResolvedInfo> {
-  const byNumber = new Intl.Collator("en", { numeric: true })
-  const names = (await readdir(folder)).filter((name) => /\.(png|jpe?g|webp)$/i.test(name)).sort(byNumber.compare)
-  if (names.length === 0) throw invalidInput(`${basename(folder)} is a folder with no numbered frames`)
-  return { type: "sequence", frames: names.length, frameFiles: names.map((name) => join(folder, name)) }
+  const frameFiles = await framesIn(folder)
+  if (frameFiles.length === 0) throw invalidInput(`${basename(folder)} is a folder with no numbered frames`)
+  return { type: "sequence", hasAudio: false, frames: frameFiles.length, frameFiles }
 }
 
 async function noteLibraryFile(sources: Sources, project: string, src: string, probed: ProbeResult): Promise<void> {

@@ -1,6 +1,8 @@
 import { type FSWatcher, watch } from "node:fs"
-import { stat } from "node:fs/promises"
-import { dirname, relative } from "node:path"
+import { readdir, stat } from "node:fs/promises"
+import { dirname, join, relative } from "node:path"
+import { fileStamp } from "../../../shared/media/stamp"
+import { stampOfAll } from "../media-stamp"
 
 // Linked media lies outside the project, where its own watch sees nothing: a drive that is plugged in again, a film
 // that is rendered anew.
@@ -11,10 +13,13 @@ const SETTLE_MS = 250
 /** Looking at thousands of files on a slow share takes no more than a hundredth of the time. */
 const POLL_SHARE = 100
 
+/** Systems watch so many folders only; beyond that, looking now and then has to do. */
+const WATCHED_MAX = 500
+
 interface FolderWatch {
   watcher: FSWatcher
-  /** The entries of the folder that matter. */
-  names: ReadonlySet<string>
+  /** The entries of the folder that matter: all of them if it is linked itself. */
+  names: ReadonlySet<string> | "all"
 }
 
 /** Tells when something happens to the files and folders that a library links to. */
@@ -72,9 +77,12 @@ export class LinkWatch {
     if (isChanged && !this.#isClosed) this.onChange()
   }
 
-  /** Watches the folder of each target; while that is away, the nearest one above it that is there. */
+  /**
+   * Watches each target that is a folder, and the folder of each target; while that is away, the nearest one above it that
+   * is there.
+   */
   async #watchFolders(): Promise<void> {
-    const wanted = new Map<string, Set<string>>()
+    const wanted = new Map<string, Set<string> | "all">()
     const folders = new Map<string, Promise<string | undefined>>()
     for (const target of this.#targets) {
       const holder = dirname(target)
@@ -83,7 +91,11 @@ export class LinkWatch {
       const folder = await nearest
       if (folder === undefined) continue
       const [name = ""] = relative(folder, target).split(/[\\/]/)
-      wanted.set(folder, (wanted.get(folder) ?? new Set()).add(name))
+      const names = wanted.get(folder)
+      wanted.set(folder, names instanceof Set ? names.add(name) : new Set([name]))
+    }
+    for (const [target, stamp] of this.#stamps) {
+      if (stamp?.startsWith(FOLDER) && wanted.size < WATCHED_MAX) wanted.set(target, "all")
     }
     if (this.#isClosed) return
     for (const [folder, { watcher }] of this.#folders) {
@@ -100,7 +112,8 @@ export class LinkWatch {
   #watch(folder: string): FSWatcher | undefined {
     try {
       const watcher = watch(folder, { persistent: false }, (_event, name) => {
-        if (name === null || this.#folders.get(folder)?.names.has(name)) this.#soon()
+        const { names } = this.#folders.get(folder) ?? {}
+        if (name === null || names === "all" || names?.has(name)) this.#soon()
       })
       return watcher.on("error", () => {
         watcher.close()
@@ -126,7 +139,13 @@ export async function watchFolderFor(target: string): Promise<string | undefined
   return folder === dirname(folder) ? undefined : watchFolderFor(folder)
 }
 
+/** What the stamps of folders begin with. */
+const FOLDER = "folder "
+
+/** Of a folder, what lies in it counts as well: programs write the same frames anew. */
 async function stampOf(target: string): Promise<string | undefined> {
   const found = await stat(target).catch(() => undefined)
-  return found && `${found.size}:${Math.round(found.mtimeMs)}`
+  if (!found?.isDirectory()) return found && fileStamp(found)
+  const names = await readdir(target).catch(() => [])
+  return FOLDER + (await stampOfAll(names.map((name) => join(target, name))))
 }

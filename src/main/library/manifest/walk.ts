@@ -82,7 +82,7 @@ export interface Walk {
   folders: Folder[]
   /** Places that can't be read now; "" is the library as a whole. */
   offline: string[]
-  /** What its links lead to outside of the project. */
+  /** What its links lead to outside of the project, with all folders in there. */
   targets: string[]
   /** Those of its links that lead nowhere now. */
   deadLinks: DeadLink[]
@@ -205,13 +205,14 @@ async function lookAt(place: Place, found: Stats, origin: Origin, ground: Ground
   if (!entries) return { ...NOTHING, folders: [{ path }], offline: [path] }
   const names = entries.map(({ name }) => name)
   const frames = sequenceFrames(names)?.map((name) => join(at, name))
+  const targets = isLinked ? [origin.source] : []
   if (frames && !(await holdsImports(place, entries, ground)))
-    return { ...NOTHING, files: [{ ...file, kind: "sequence", size: frames.length, frames }] }
+    return { ...NOTHING, files: [{ ...file, kind: "sequence", size: frames.length, frames }], targets }
 
   const folder = { path, ...(isLinked && { source: origin.source }) }
   // A link to a folder that it lies in would show the same files again and again.
   const isEntered = depth < DEEPEST && !within.includes(real)
   if (!isEntered) return { ...NOTHING, folders: [folder] }
   const below = await walkNames({ ...place, depth: depth + 1, within: [...within, real] }, names, ground)
-  return { ...below, folders: [folder, ...below.folders] }
+  return { ...below, folders: [folder, ...below.folders], targets: [...targets, ...below.targets] }
 }

@@ -17,6 +17,9 @@ const SETTLE_TIMEOUT_MS = 60_000
 /** First answers come in a burst when a project opens; it is drawn again this often meanwhile. */
 const BURST_MS = 100
 
+/** What is read bit by bit as it plays. */
+const PLAYED: ReadonlySet<string> = new Set(["video", "audio", "sequence"])
+
 export interface SourceFile extends ResolvedMedia {
   /** Where it loads from now. It changes with the file. */
   url: string
@@ -136,12 +139,12 @@ export class Sources {
     return stale.flatMap((key) => [...this.#sources.get(key)!.spellings])
   }
 
-  /** The films and sounds that have another content by now, by the names that the project has for them. */
+  /** The films, sounds and sequences that have another content by now, by the names that the project has for them. */
   async replacedFilms(): Promise<string[]> {
     const known = new Map<string, Stamp>()
     for (const [key, { outcome, stamp }] of this.#sources) {
       const type = outcome && "file" in outcome ? outcome.file.info.type : undefined
-      if (type === "video" || type === "audio") known.set(key, stamp)
+      if (type && PLAYED.has(type)) known.set(key, stamp)
     }
     const now = await this.#stamps([...known.keys()])
     return staleSources(known, now).filter((key) => now[key])
