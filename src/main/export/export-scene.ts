@@ -52,14 +52,15 @@ export async function exportScene(
   return startExport(host, { projectId: id, sceneId, path, config, allowOffline })
 }
 
-/** Starts an ended export anew, as it was asked for the first time. */
-export async function retryExport(host: ExportHost, jobId: string): Promise<Job> {
+/** Starts an ended export anew, as it was asked for the first time; now perhaps without what it lacked. */
+export async function retryExport(host: ExportHost, jobId: string, allowOffline = false): Promise<Job> {
   const { queue } = host.exporter
   await queue.historyReady()
   const job = queue.jobs.get(jobId)
   if (job) await host.projects.ensureCompiles(job.projectId)
   // In one step, so that a second retry meanwhile finds the file taken.
-  return startExport(host, host.exporter.retryPlan(jobId))
+  const plan = host.exporter.retryPlan(jobId)
+  return startExport(host, { ...plan, allowOffline: plan.allowOffline || allowOffline })
 }
 
 /** Whether there was something to stop. */

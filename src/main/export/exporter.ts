@@ -5,7 +5,7 @@ import { audioBitrate } from "../../shared/export/bitrate"
 import { type FrameReply, frameRefusal } from "../../shared/export/frame-window"
 import { INTERRUPTED, isEnded } from "../../shared/export/job"
 import type { MadeFrom } from "../../shared/export/made-from"
-import { type OfflineMedia, offlineSentence } from "../../shared/export/offline"
+import { type OfflineMedia, offlineFiles, offlineSentence } from "../../shared/export/offline"
 import type { ExportPlan } from "../../shared/export/plan"
 import type { PixelFormat } from "../../shared/export/planar"
 import { DEFAULT_SAMPLE_RATE, DEFAULT_TRUE_PEAK, type Normalized } from "../../shared/export/settings"
@@ -298,6 +298,8 @@ export async function findEncoders({ config, path }: Pick<ExportRequest, "config
 }
 
 function offlineRefusal(list: readonly OfflineMedia[]): string {
+  if (offlineFiles(list).length === 0)
+    return `${offlineSentence(list)}. Mend that and export again, or export without them.`
   return `${offlineSentence(list)}. Relink or restore the file, or export anyway: offline media is written as a red "Media Offline" slate, and its sound is left out.`
 }
 
@@ -311,8 +313,9 @@ function stampNow(path: string): string | undefined {
 }
 
 function nothingToExport(offline: readonly OfflineMedia[]): string {
-  return offline.length > 0
-    ? `${offlineSentence(offline)}, and it was the only sound, so an audio-only file would be empty. Relink or restore the file, then export again.`
+  const files = offlineFiles(offline)
+  return files.length > 0
+    ? `${offlineSentence(files)}, and it was the only sound, so an audio-only file would be empty. Relink or restore the file, then export again.`
     : "Nothing to export: video is off and the scene has no sound. Turn video on, or add audio to the scene."
 }
 

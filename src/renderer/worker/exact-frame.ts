@@ -44,14 +44,24 @@ export function rateOf({ media }: ExactMount, scene: SceneNode, spans: Spans): n
   return exactRate(sceneRate(scene, spans, media).fps).value
 }
 
+/** Whoever only asks about a film waits this long for captions that are being made. What stands in their way is known by then. */
+export const SOON_MS = 3000
+
 /**
- * Waits until the captions below have their transcripts. With `generated` that includes those made from the scene's own
- * sound, which take minutes the first time.
+ * Waits until the captions below have their transcripts. Those made from the scene's own sound take minutes the first
+ * time: `patienceMs` says how long to wait for them.
  */
-export async function settleCaptions({ media }: ExactMount, root: SceneNode, generated: boolean): Promise<void> {
-  const captions = tagged(root, "captions").filter(({ props }) => !props.hidden && (generated || Boolean(props.src)))
+export async function settleCaptions({ media }: ExactMount, root: SceneNode, patienceMs: number): Promise<void> {
+  const captions = tagged(root, "captions").filter(({ props }) => !props.hidden && (patienceMs > 0 || props.src))
   for (const node of captions) media.transcript(node)
-  await Promise.all(captions.map((node) => media.transcriptSettled(node)))
+  const settled = (isMade: boolean) =>
+    Promise.all(captions.filter(({ props }) => !props.src === isMade).map((node) => media.transcriptSettled(node)))
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const late = new Promise((resolve) => {
+    if (patienceMs < Infinity) timer = setTimeout(resolve, patienceMs)
+  })
+  await Promise.all([settled(false), Promise.race([settled(true), late])])
+  clearTimeout(timer)
 }
 
 /** Stops a job whose scene has a clip that could not be lined up with the one that it names. */

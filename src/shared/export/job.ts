@@ -54,6 +54,8 @@ export interface JobView {
   error?: string
   failure?: ExportFailure
   offline?: OfflineMedia[]
+  /** It failed only for what it would lack: nobody has said yet that it may. */
+  isRefused?: boolean
   audio?: ExportedAudio
   stage?: JobStage
   /** ISO 8601. */

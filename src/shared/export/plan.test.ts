@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { FrameWindow, framesInFlight } from "./frame-window"
-import { offlineSentence } from "./offline"
+import { lackOf, offlineSentence } from "./offline"
 import { type ExportRange, exportSpan } from "./plan"
 
 test.each<[range: ExportRange | undefined, fps: number, span: [number, number] | RegExp]>([
@@ -40,4 +40,10 @@ test("offline media is counted by its clips and named by its files", () => {
   expect(offlineSentence([media("a.mp4", "x", "y"), media("b.wav", "z")])).toBe("3 clips are offline: a.mp4 and b.wav")
   const four = ["a", "b", "c", "d"].map((name) => media(name))
   expect(offlineSentence(four)).toBe("4 clips are offline: a, b and 2 more")
+  const captions = { src: "", name: "captions", clips: [], reason: "No network." }
+  expect([offlineSentence([captions]), lackOf([captions])]).toEqual([
+    "The captions can't be made: No network",
+    "without captions",
+  ])
+  expect(lackOf([media("a.mp4"), captions])).toBe("with a Media Offline slate and without captions")
 })

@@ -28,6 +28,8 @@ export interface Generation {
   element?: string
   state: "running" | "done" | "failed"
   error?: string
+  /** It failed because the scene has no words. */
+  isNothingSaid?: boolean
 }
 
 /** What an agent should know of a project before it works on it. */

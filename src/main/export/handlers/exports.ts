@@ -31,7 +31,8 @@ export function exportHandlers(host: ExportHost & { exportPresets: UserPresets }
       await exporter.queue.historyReady()
       return exporter.queue.exportJobs().map(publicJob)
     },
-    "jobs:retry": async (job: string) => publicJob(await retryExport(host, job)),
+    "jobs:retry": async (job: string, allowOffline?: boolean) =>
+      publicJob(await retryExport(host, job, allowOffline === true)),
     "jobs:cancel": (job: string) => cancelExport(host, job),
     "jobs:dismiss": (job: string) => exporter.queue.forgetJobs([job]).length > 0,
   }

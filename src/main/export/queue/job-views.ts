@@ -6,7 +6,7 @@ import { exactRate } from "../../../shared/frame-rate"
 import { round } from "../../../shared/numbers"
 import { audioWarnings } from "../mix/loudness-notes"
 import { normalizeConfig } from "../target"
-import type { Job } from "./job"
+import { type Job, refusedOffline } from "./job"
 
 // What others are told of a job. Fields without a value don't reach them.
 
@@ -23,6 +23,7 @@ export function publicJob(job: Job): JobView {
     error,
     failure,
     offline,
+    isRefused: refusedOffline(job) || undefined,
     audio,
     stage: stage && { ...stage, progress: round(stage.progress) },
     startedAt: new Date(startedAt).toISOString(),

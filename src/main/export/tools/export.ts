@@ -74,7 +74,7 @@ export const exportTool = (host: ExportToolHost) =>
         .boolean()
         .optional()
         .describe(
-          "true: exports although media is missing, with a red slate in its place. Only when the user wants that.",
+          "true: exports although media is missing, with a red slate in its place, or captions. Only when the user wants that.",
         ),
       loudness: z
         .number()

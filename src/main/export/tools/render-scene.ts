@@ -66,7 +66,7 @@ function refusalOf(job: Job, message: string): Failure | undefined {
   )
 }
 
-const fileAndReason = ({ src, reason }: OfflineMedia) => `${src}: ${reason.replace(/[.\s]+$/, "")}`
+const fileAndReason = ({ src, name, reason }: OfflineMedia) => `${src || name}: ${reason.replace(/[.\s]+$/, "")}`
 
 const STAGES: Record<JobView["state"], string> = {
   queued: "waiting for other exports",

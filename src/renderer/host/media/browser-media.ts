@@ -105,6 +105,11 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     return this.#transcripts.generations
   }
 
+  /** Why captions that are made from their scene's sound have no words although something is said there. */
+  captionsFailure(node: SceneNode): string | undefined {
+    return this.#transcripts.failure(node)
+  }
+
   resolve(src: string): SourceFile | undefined {
     return this.#sources.file(src)
   }

@@ -3,6 +3,7 @@
 import { parseTranscript } from "../../../runtime/captions/parse-transcript"
 import type { Transcript } from "../../../runtime/captions/transcript"
 import { type SceneNode, sceneOf } from "../../../runtime/scene/node"
+import type { Failure } from "../../../shared/failure"
 import type { Stamp } from "../../../shared/media/stamp"
 import type { Generation } from "../../../shared/worker/films"
 import { bridge } from "../bridge"
@@ -47,6 +48,12 @@ export class Transcripts {
     const { src } = captions.props
     if (isFile(src)) await this.sources.settled([src])
     await this.#ask(captions)?.loading
+  }
+
+  /** Why captions have no words although something is said; nothing while they are being made. */
+  failure(captions: SceneNode): string | undefined {
+    const { state, isNothingSaid, error } = this.#ask(captions)?.generation ?? {}
+    return state === "failed" && !isNothingSaid ? error : undefined
   }
 
   /** Those that were made, or tried, for this mount. */
@@ -119,7 +126,8 @@ export class Transcripts {
       generation.state = "done"
       return parseTranscript(JSON.stringify(made.transcript))
     } catch (error) {
-      Object.assign(generation, { state: "failed", error: (error as Error).message })
+      const { message, code } = error as Failure
+      Object.assign(generation, { state: "failed", error: message, isNothingSaid: code === "not-found" })
       return null
     }
   }

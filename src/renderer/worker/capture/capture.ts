@@ -22,7 +22,7 @@ export function capture(order: CaptureOrder, signal: AbortSignal): Promise<{ ima
     order,
     async (mount) => {
       const scene = mount.scene(id)
-      await settleCaptions(mount, scene, true)
+      await settleCaptions(mount, scene, Infinity)
       const [start, end] = workAreaOf(scene, mount.spans())
       const { width, height } = frameSize(scene)
       const fps = rateOf(mount, scene, mount.spans())

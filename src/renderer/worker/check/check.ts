@@ -11,7 +11,16 @@ import { round } from "../../../shared/numbers"
 import type { FilmOrder } from "../../../shared/worker/films"
 import type { FilmCheck, Range } from "../../../shared/worker/findings"
 import { enclosingScene } from "../../host/mount"
-import { type ExactMount, issuesIn, isWithin, lengthOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
+import {
+  type ExactMount,
+  issuesIn,
+  isWithin,
+  lengthOf,
+  SOON_MS,
+  settleCaptions,
+  withMount,
+  workAreaOf,
+} from "../exact-frame"
 import { gapsIn } from "./coverage"
 import { cutIssues } from "./cut-issues"
 import { findFadingIn } from "./fading-in"
@@ -22,7 +31,7 @@ export function check({ id, ...film }: FilmOrder & { id: string }): Promise<Film
   return withMount(film, async (mount) => {
     const root = mount.world.find(id)
     // Captions without an end last as long as their words.
-    await settleCaptions(mount, root.tag === "scene" ? root : (enclosingScene(root) ?? root), false)
+    await settleCaptions(mount, root.tag === "scene" ? root : (enclosingScene(root) ?? root), SOON_MS)
     await mount.media.inspect(root)
     const isFadingIn = await findFadingIn(mount, root)
     const spans = mount.spans()

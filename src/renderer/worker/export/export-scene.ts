@@ -40,7 +40,7 @@ export function cancelExport(jobId: string): void {
 async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSignal): Promise<void> {
   signal.throwIfAborted()
   const scene = mount.scene(order.id)
-  await settleCaptions(mount, scene, true)
+  await settleCaptions(mount, scene, Infinity)
   await mount.media.inspect(scene)
   signal.throwIfAborted()
   const window = requiredSpan(mount, scene, order.id, order.range)

@@ -6,7 +6,7 @@ import type { HandoffPlan } from "../../../shared/handoff/plan"
 import type { SceneRequest, SceneSound } from "../../../shared/worker/films"
 import { filesBelow } from "../../host/media/named-files"
 import { sourceKey } from "../../host/media/source-key"
-import { lengthOf, rateOf, settleCaptions, withMount, workAreaOf } from "../exact-frame"
+import { lengthOf, rateOf, SOON_MS, settleCaptions, withMount, workAreaOf } from "../exact-frame"
 import { audioPlan } from "../plan/audio-plan"
 import { handoffClips } from "../plan/handoff-plan"
 import { offlineMedia } from "../plan/offline-media"
@@ -16,7 +16,7 @@ import { coveredSpan, requiredSpan } from "./covered"
 export function exportCheck({ id, range, ...film }: SceneRequest): Promise<{ offline: OfflineMedia[] }> {
   return withMount(film, async (mount) => {
     const scene = mount.scene(id)
-    await settleCaptions(mount, scene, false)
+    await settleCaptions(mount, scene, SOON_MS)
     await mount.media.inspect(scene)
     const spans = mount.spans()
     return { offline: offlineMedia(mount.media, scene, spans, coveredSpan(mount, scene, range)) }
@@ -40,7 +40,7 @@ export const sceneSound = (request: SceneRequest): Promise<SceneSound> =>
 function soundOf({ id, ...film }: SceneRequest, windowOf: typeof workAreaOf): Promise<SceneSound> {
   return withMount(film, async (mount) => {
     const scene = mount.scene(id)
-    await settleCaptions(mount, scene, false)
+    await settleCaptions(mount, scene, 0)
     const spans = mount.spans()
     const [start, end] = windowOf(scene, spans)
     return { clips: audioPlan(mount.media, scene, spans, [start, end]), start, duration: end - start }
@@ -51,7 +51,7 @@ function soundOf({ id, ...film }: SceneRequest, windowOf: typeof workAreaOf): Pr
 export function handoffPlan({ id, range, ...film }: SceneRequest): Promise<HandoffPlan> {
   return withMount(film, async (mount) => {
     const scene = mount.scene(id)
-    await settleCaptions(mount, scene, true)
+    await settleCaptions(mount, scene, Infinity)
     const window = requiredSpan(mount, scene, id, range)
     const spans = mount.spans()
     const frame = frameSize(scene)

@@ -9,9 +9,13 @@ import { sceneClips, type Window } from "./scene-clips"
 /** What is wrong with a file, by each `src` that names it. */
 export interface InspectedMedia {
   errors: ReadonlyMap<string, string>
+  captionsFailure(captions: SceneNode): string | undefined
 }
 
-/** The files that the part of the scene needs and that are missing or damaged, each with the clips that need it. */
+/**
+ * The files that the part of the scene needs and that are missing or damaged, each with the clips that need it, and the
+ * captions that can't be made.
+ */
 export function offlineMedia(media: InspectedMedia, scene: SceneNode, spans: Spans, window: Window): OfflineMedia[] {
   const missing = new Map<string, OfflineMedia>()
   const clips = Array.from(sceneClips(scene, spans, window), ({ node }) => node)
@@ -24,7 +28,11 @@ export function offlineMedia(media: InspectedMedia, scene: SceneNode, spans: Spa
       missing.set(src, file)
     }
   }
-  return [...missing.values()]
+  const captions = clips.flatMap((node): OfflineMedia[] => {
+    const reason = node.tag === "captions" ? media.captionsFailure(node) : undefined
+    return reason === undefined ? [] : [{ src: "", name: "captions", clips: [node.id ?? node.tag], reason }]
+  })
+  return [...missing.values(), ...captions]
 }
 
 /** What stands in a box is a part of it; what a container holds are clips by themselves. */

@@ -17,6 +17,7 @@ import type { Window } from "./scene-clips"
 const media = {
   info: (src: string) => (src.startsWith("gone") ? { error: "It is gone." } : { duration: 60 }),
   errors: new Map([["gone/b.mp4", "It is gone."]]),
+  captionsFailure: ({ props }: SceneNode) => props.failure as string | undefined,
   resolve(src: string) {
     const types: Record<string, ResolvedInfo> = {
       "silent.mp4": { type: "video", hasAudio: false },
@@ -128,6 +129,14 @@ test("files that can't be read are named once, with all clips that miss them", (
   )
   expect(offlineMedia(media, scene, spans, [0, 3])).toEqual([
     { src: "gone/b.mp4", name: "b.mp4", clips: ["a", "audio", "card", "frame"], reason: "It is gone." },
+  ])
+})
+
+test("captions that can't be made are missing, too", () => {
+  const captions = node("captions", { id: "words", failure: "There is no network." })
+  const { scene, spans } = sceneOf({}, clip("audio", { end: 5 }), captions, node("captions", {}))
+  expect(offlineMedia(media, scene, spans, [0, 3])).toEqual([
+    { src: "", name: "captions", clips: ["words"], reason: "There is no network." },
   ])
 })
 

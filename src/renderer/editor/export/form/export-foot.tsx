@@ -1,5 +1,5 @@
 import { type JSX, Match, Show, Switch } from "solid-js"
-import { offlineSentence } from "../../../../shared/export/offline"
+import { lackOf, offlineSentence } from "../../../../shared/export/offline"
 import { Button } from "../../ui/buttons/button"
 import { fileName } from "../file-path"
 import styles from "./export-foot.module.css"
@@ -29,8 +29,7 @@ export function ExportFoot(props: {
           <>
             <Show when={form.offline().length > 0}>
               <p class={styles.warning}>
-                {offlineSentence([...form.offline()])}. Relink or restore it first, or the file shows a Media Offline
-                slate in its place.
+                {offlineSentence(form.offline())}. Mend that first, or the file is written {lackOf(form.offline())}.
               </p>
             </Show>
             <Button
@@ -48,7 +47,7 @@ export function ExportFoot(props: {
         <Match when={form.offlineAsked()}>
           {(offline) => (
             <Question
-              text={`${offlineSentence([...offline()])}. Export with a Media Offline slate in its place?`}
+              text={`${offlineSentence(offline())}. Export ${lackOf(offline())}?`}
               isProblem
               onStepBack={form.stepBack}
               cancel="Don't Export"

@@ -19,8 +19,8 @@ export interface ExportJobs {
   shownOverProgram(project: Pick<EditorProject, "id">): JobView[]
   cancel(id: string): void
   dismiss(id: string): void
-  /** Exports again as it was asked for the first time. */
-  retry(job: JobView): Promise<void>
+  /** Exports again as it was asked for the first time; `isAnyway` also without what it lacks. */
+  retry(job: JobView, isAnyway?: boolean): Promise<void>
 }
 
 const lists = new WeakMap<Main, ExportJobs>()
@@ -77,11 +77,11 @@ export function createExportJobs(main: Main): ExportJobs {
       drop([id])
       main.invoke("jobs:dismiss", id).catch(() => {})
     },
-    async retry({ jobId, path }) {
+    async retry({ jobId, path }, isAnyway) {
       if (retrying.has(jobId)) return
       retrying.add(jobId)
       try {
-        const next = await main.invoke("jobs:retry", jobId)
+        const next = await main.invoke("jobs:retry", jobId, isAnyway)
         if (next.path !== path) {
           notify(`${fileName(path)} is there already, so this export is ${fileName(next.path)}.`)
         }

@@ -1,7 +1,7 @@
 // How an export reads: one line on where it is, and every failure as a sentence that says what to do.
 
 import { CUT_OFF, type ExportedAudio, isEnded, type JobView } from "../../../../shared/export/job"
-import { offlineSentence } from "../../../../shared/export/offline"
+import { lackOf, offlineSentence } from "../../../../shared/export/offline"
 import { failureData } from "../../../../shared/failure"
 import { clamp } from "../../../../shared/numbers"
 import { errText } from "../../ui/toast"
@@ -34,7 +34,7 @@ export function jobStatus(job: JobView, now: number): string {
 }
 
 function doneStatus({ offline }: JobView, audio: ExportedAudio | undefined): string {
-  if (offline?.length) return `Done, with a Media Offline slate: ${offlineSentence(offline)}.`
+  if (offline?.length) return `Done, ${lackOf(offline)}: ${offlineSentence(offline)}.`
   if (audio && clips(audio)) {
     return `Done, but the sound clips: it peaks at ${signed(audio.truePeak!)} dBTP. Lower the loudest clips, or export with a loudness target.`
   }

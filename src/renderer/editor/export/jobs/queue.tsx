@@ -90,6 +90,11 @@ function Row(props: { job: JobView; now: number; main: Main }) {
             Retry
           </Button>
         </Show>
+        <Show when={job.isRefused}>
+          <Button kind="link" onClick={() => jobs.retry(job, true)}>
+            Export Anyway
+          </Button>
+        </Show>
       </footer>
     </li>
   )

@@ -1,7 +1,7 @@
 // What the file will hold, and about how large it will be.
 
 import { audioBitrate, proresBitrate, videoBitrate } from "../../../../shared/export/bitrate"
-import { type OfflineMedia, offlineSentence } from "../../../../shared/export/offline"
+import { type OfflineMedia, offlineFiles, offlineSentence } from "../../../../shared/export/offline"
 import { outputSize } from "../../../../shared/export/picture"
 import {
   audioOnly,
@@ -88,7 +88,8 @@ function audioRow(filled: Normalized): string {
 
 function noAudio({ hasAudio, offline = [] }: SceneFacts): string {
   if (hasAudio) return "None"
-  return offline.length > 0 ? `None: ${offlineSentence([...offline])}` : "None (the scene is silent)"
+  const files = offlineFiles(offline)
+  return files.length > 0 ? `None: ${offlineSentence(files)}` : "None (the scene is silent)"
 }
 
 /** What encodes a file decides how much of its bitrate is spent. */
@@ -116,10 +117,11 @@ function sizeRow({ video, audio }: Normalized, hasVideo: boolean, bytes: number)
 function whyEmpty({ duration, hasAudio, offline = [] }: SceneFacts): string {
   if (duration <= 0) return "This scene has no length yet. Add a clip to it, then export."
   if (hasAudio) return "Turn on video or audio: with both off there is nothing to export."
-  if (offline.length === 0) {
+  const files = offlineFiles(offline)
+  if (files.length === 0) {
     return "This scene has no sound, so an audio-only file would be empty. Choose a video format."
   }
-  return `${offlineSentence([...offline])}, and it is the only sound, so an audio-only file would be empty. Relink or restore it, or choose a video format.`
+  return `${offlineSentence(files)}, and it is the only sound, so an audio-only file would be empty. Relink or restore it, or choose a video format.`
 }
 
 export const kilobits = (rate: number) => `${Math.round(rate / 1000)} kbps`

@@ -1,4 +1,4 @@
-import { type OfflineMedia, offlineSentence } from "../../../../../shared/export/offline"
+import { lackOf, type OfflineMedia, offlineFiles, offlineSentence } from "../../../../../shared/export/offline"
 import type { YouTubeVisibility } from "../../../../../shared/publish/draft"
 import type { PublishRecord } from "../../../../../shared/publish/job"
 import { type Schedule, scheduleLabel } from "../../../../../shared/publish/schedule"
@@ -40,8 +40,8 @@ export function publishQuestion(plan: PublishPlan): Question | undefined {
     ...(offline.length > 0
       ? [
           {
-            title: "Publish with media offline?",
-            body: `${offlineSentence(offline)}. The video shows a Media Offline slate in its place.`,
+            title: offlineFiles(offline).length > 0 ? "Publish with media offline?" : "Publish without captions?",
+            body: `${offlineSentence(offline)}. The video goes out ${lackOf(offline)}.`,
             confirm: "Publish Anyway",
           },
         ]
