@@ -139,9 +139,7 @@ export class Projects extends EventEmitter<ProjectEvents> {
   }
 
   async remove(project: string, deleteFiles = false): Promise<void> {
-    const record = this.get(project)
-    await this.#list.remove(record, deleteFiles)
-    if (deleteFiles) await this.view?.forget(record.id)
+    await this.#list.remove(this.get(project), deleteFiles)
   }
 
   /** What to say of a folder that the system's cloud storage syncs; null for any other. */

@@ -9,7 +9,7 @@ const WRITTEN_ID = /\bid\s*=\s*(["'])([\w-]+)\1/g
 /** Forgets how the editor showed elements that a good compile no longer found in their files. */
 export async function pruneView(projects: Projects, project: string, { ok, files }: CompileResult): Promise<void> {
   if (!ok) return
-  const { record, dir, history } = projects.state(project)
+  const { record, dir } = projects.state(project)
   const idsOf = async (file: string): Promise<[string, Set<string>]> => {
     const text = await readFile(join(dir, file), "utf8").catch(() => "")
     return [file, new Set(Array.from(text.matchAll(WRITTEN_ID), ([, , written]) => written!))]
@@ -18,8 +18,6 @@ export async function pruneView(projects: Projects, project: string, { ok, files
   await projects.view?.prune(record.id, files, (source) => {
     const [file, name] = [fileOf(source), idOf(source)]
     // Elements that are counted, looped or keyed don't stand in the text by their address.
-    if (!/^[\w-]+$/.test(name) || ids.get(file)?.has(name)) return true
-    // One that an undo brings back comes back as it was shown, a scene with its lanes.
-    return history.mayBring(join(dir, file), name)
+    return !/^[\w-]+$/.test(name) || ids.get(file)?.has(name) === true
   })
 }

@@ -17,16 +17,20 @@ afterEach(async () => {
   await rm(profile, { recursive: true })
 })
 
-test("props of an element are laid over its own, follow it to a new address, and go with it", async () => {
+test("props of an element are laid over its own, and follow it to a new address", async () => {
   await view.set("p", "index.tsx:a", { zoom: 2, open: true })
   await view.set("p", "index.tsx:a", { zoom: null, lane: 1 })
   await view.set("p", "b.tsx:b", { lane: 5 })
   await view.rename("p", "index.tsx:a", "b.tsx:b")
   expect(await view.get("p")).toEqual({ "b.tsx:b": { open: true, lane: 5 } })
-  await view.prune("p", ["index.tsx"], () => false)
-  expect(await view.get("p")).toEqual({ "b.tsx:b": { open: true, lane: 5 } })
-  await view.prune("p", ["b.tsx"], () => false)
-  expect(await view.get("p")).toEqual({})
+})
+
+test("elements that are gone come back as they were, and of thousands the latest", async () => {
+  await view.set("p", "b.tsx:first", { lane: 5 })
+  for (let i = 0; i < 1002; i++) await view.set("p", `index.tsx:${i}a`, { lane: i })
+  await view.prune("p", ["index.tsx"], (source) => source === "index.tsx:0a")
+  const left = Object.keys(await view.get("p"))
+  expect([left.length, ...left.slice(0, 3)]).toEqual([1002, "b.tsx:first", "index.tsx:0a", "index.tsx:2a"])
 })
 
 test("what is remembered of elements goes along with their copies, and with the whole project", async () => {
@@ -47,17 +51,12 @@ test("changes are on disk after a flush, and the next start reads them", async (
   await flushed
   expect(await saved("p")).toBe('{\n "index.tsx:a": {\n  "zoom": 2\n },\n "index.tsx:b": {\n  "zoom": 3\n }\n}')
   expect(await new ViewState(profile).get("p")).toEqual(await view.get("p"))
-  await view.set("p", "index.tsx:a", { zoom: 4 })
-  await view.forget("p")
-  await view.flush()
-  await expect(saved("p")).rejects.toThrow("ENOENT")
 })
 
 test("an id that leads elsewhere does not", async () => {
   await writeFile(join(profile, "projects.json"), "mine")
   await view.set("../projects", "index.tsx:a", { zoom: 2 })
   await view.flush()
-  await view.forget("../projects")
   expect(await readFile(join(profile, "projects.json"), "utf8")).toBe("mine")
 })
 

@@ -1,13 +1,16 @@
-import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { addressOf, fileOf, idOf } from "../../shared/source/address"
 import { readAppState, writeAppState } from "../files/app-state"
 
 // What the editor remembers of a project's elements and the composition does not: lanes, zoom, open rows. It lies in the
-// profile folder, one file a project, so that no version and no other reader of the source sees it.
+// profile folder, one file a project, so that no version and no other reader of the source sees it. It outlasts the
+// project: one that comes back from the trash looks as it did.
 
 const SAVE_AFTER_MS = 300
+
+/** A few hundred bytes each. */
+const KEPT_GONE = 1000
 
 export type ViewProps = Record<string, unknown>
 
@@ -75,20 +78,14 @@ export class ViewState {
     this.#markDirty(to)
   }
 
-  /** Drops the elements of these files that are gone. */
+  /** Drops elements of these files that are gone, but for the latest: those of another branch come back with it. */
   async prune(project: string, files: readonly string[], stands: (source: string) => boolean): Promise<void> {
     const view = await this.get(project)
-    const gone = Object.keys(view).filter((source) => files.includes(fileOf(source)) && !stands(source))
+    const gone = Object.keys(view)
+      .filter((source) => files.includes(fileOf(source)) && !stands(source))
+      .slice(0, -KEPT_GONE)
     for (const source of gone) delete view[source]
     if (gone.length > 0) this.#markDirty(project)
-  }
-
-  /** For a project that was deleted. */
-  async forget(project: string): Promise<void> {
-    this.#loaded.delete(project)
-    this.#dirty.delete(project)
-    await this.#saving
-    await rm(this.#file(project), { force: true }).catch(() => {})
   }
 
   /** Ends when everything that was changed until now is written. */

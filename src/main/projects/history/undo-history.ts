@@ -118,14 +118,6 @@ export class UndoHistory {
     if (this.#undo.some(covers(file)) || this.#redo.some(covers(file))) this.clear()
   }
 
-  /** Whether a step on either side holds the words in a text of the file. */
-  mayBring(file: string, words: string): boolean {
-    const changes = [...this.#undo, ...this.#redo].flatMap(({ changes }) => changes)
-    return changes.some(
-      (change) => change.file === file && (change.before.includes(words) || change.after.includes(words)),
-    )
-  }
-
   /** Counts ids that the compiler wrote into a file as part of the steps on both sides of it. */
   fold(file: string, before: string, stamped: string): void {
     const done = this.#undo.findLast(covers(file))?.changes.find((change) => change.file === file)
