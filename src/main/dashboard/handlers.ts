@@ -9,6 +9,8 @@ import type { Dialogs } from "../../shell/shell"
 import { exampleCards } from "../examples/examples"
 import { openExample } from "../examples/open-example"
 import type { Exporter } from "../export/exporter"
+import { borrowersOf } from "../library/links/borrowers"
+import type { LinkedMedia } from "../library/links/linked-media"
 import { warmProbe } from "../media/ffmpeg"
 import { duplicateProject } from "../projects/new/duplicate"
 import type { Projects } from "../projects/projects"
@@ -31,6 +33,7 @@ const HISTORY_AFTER_MS = 3000
 interface ListUses {
   workspaces: Workspaces
   projects: Projects
+  linkedMedia: LinkedMedia
   versions: Versions
   exporter: Exporter
   posters: Posters
@@ -40,7 +43,7 @@ interface ListUses {
 
 /** Which projects there are, and what becomes of each as a whole. */
 export function listHandlers(
-  { workspaces, projects, versions, exporter, posters, docsDir }: ListUses,
+  { workspaces, projects, linkedMedia, versions, exporter, posters, docsDir }: ListUses,
   dialogs: Dialogs,
 ) {
   const openWatched = async (folder: string): Promise<ProjectRecord> => {
@@ -125,6 +128,7 @@ export function listHandlers(
     },
     "project:duplicate": (project: string) => duplicateProject(projects, project),
     "project:remove": (project: string, deleteFiles?: boolean) => projects.remove(project, deleteFiles === true),
+    "project:borrowers": (project: string) => borrowersOf(projects, linkedMedia, project),
     "project:trash": async (project: string) => {
       await projects.remove(project, true)
       return true

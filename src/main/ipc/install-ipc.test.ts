@@ -128,16 +128,14 @@ test("a page names an element before it is there, takes props off and writes inf
 `)
 })
 
-test("how the editor shows an element is kept for as long as the element stands in the source", async () => {
-  for (const name of ["main", "box", "gone", "@0"]) {
-    await on.invoke("project:view-set", film.id, `index.tsx:${name}`, { expanded: true })
+test("how the editor shows an element is kept, also while another branch of the source lacks the element", async () => {
+  const shown = async () => (await on.invoke<CompileInfo>("project:compile", film.id)).view["index.tsx:box"]
+  await on.invoke("project:view-set", film.id, "index.tsx:box", { expanded: true })
+  for (const source of [SOURCE.replaceAll("box", "ball"), SOURCE]) {
+    await writeFile(join(film.dir, "index.tsx"), source)
+    await builtAgain()
   }
-  await writeFile(join(film.dir, "index.tsx"), SOURCE)
-  await builtAgain()
-  await vi.waitFor(async () => {
-    const { view } = await on.invoke<CompileInfo>("project:compile", film.id)
-    expect(Object.keys(view).sort()).toEqual(["index.tsx:@0", "index.tsx:box", "index.tsx:main"])
-  })
+  expect(await shown()).toMatchObject({ expanded: true })
 })
 
 test("an element that was deleted comes back as the editor showed it", async () => {

@@ -1,10 +1,10 @@
-import { readdir } from "node:fs/promises"
+import { readdir, readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join, resolve } from "node:path"
 import { invalidInput } from "../../shared/failure"
 import { readPackageJson } from "../files/package-json"
 import { insideRoot } from "../files/paths"
-import type { Registry } from "../registry/registry"
+import type { ProjectRecord, Registry } from "../registry/registry"
 
 // A folder dialog starts in the folder that holds all of a person's films, and one key makes that a project. Whatever
 // happens to a project's folder then happens to all of them.
@@ -19,10 +19,13 @@ export async function requireOwnFolder(dir: string, known: Known): Promise<void>
 }
 
 /** Fails for a folder that would take something else than its project to the trash. */
-export async function requireNothingHeld(dir: string, known: Known): Promise<void> {
-  const held = await heldIn(dir, known)
-  if (!held) return
-  throw invalidInput(`${dir} also holds ${held}, so it stays where it is. Remove the project from the list instead.`)
+export async function requireOnlyItself({ id, name, dir }: ProjectRecord, known: Known): Promise<void> {
+  const stays = "so it stays where it is. Remove the project from the list instead."
+  // Also of a package.json with a mistake in it.
+  const text = await readFile(join(dir, "package.json"), "utf8").catch(() => "")
+  if (!text.includes(JSON.stringify(id))) throw invalidInput(`${dir} is not the folder of ${name} any more, ${stays}`)
+  const held = (await heldIn(dir, known)) ?? (await projectBelow(dir))
+  if (held) throw invalidInput(`${dir} also holds ${held}, ${stays}`)
 }
 
 async function heldIn(dir: string, { root, workspaces, projects }: Known): Promise<string | undefined> {
@@ -36,11 +39,13 @@ async function heldIn(dir: string, { root, workspaces, projects }: Known): Promi
 }
 
 /** One that the app doesn't know yet, in a folder that is none itself. */
-async function projectIn(dir: string): Promise<string | undefined> {
-  const idOf = async (folder: string) => (await readPackageJson(folder).catch(() => undefined))?.projectId
-  if (await idOf(dir)) return undefined
+const projectIn = async (dir: string) => ((await idOf(dir)) ? undefined : projectBelow(dir))
+
+async function projectBelow(dir: string): Promise<string | undefined> {
   const entries = await readdir(dir, { withFileTypes: true }).catch(() => [])
   for (const entry of entries) {
     if (entry.isDirectory() && (await idOf(join(dir, entry.name)))) return `the project ${entry.name}`
   }
 }
+
+const idOf = async (folder: string) => (await readPackageJson(folder).catch(() => undefined))?.projectId

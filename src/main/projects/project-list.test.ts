@@ -245,6 +245,22 @@ test("a project leaves the list once its folder is in the trash, and stays where
   expect(projects.ids()).toEqual([])
 })
 
+test("a folder goes to the trash with its own project, and with no other", async () => {
+  trash.mockClear()
+  const [one, outer] = [await projects.create("One"), await projects.create("Outer")]
+  await rename(one.dir, at("moved away"))
+  const other = JSON.stringify({ projectId: "another1", main: "index.tsx" })
+  await mkdir(one.dir)
+  await writeFile(join(one.dir, "package.json"), other)
+  await expect(projects.remove(one.id, true)).rejects.toThrow("is not the folder of One any more")
+
+  await mkdir(join(outer.dir, "Inner"))
+  await writeFile(join(outer.dir, "Inner", "package.json"), other)
+  await expect(projects.remove(outer.id, true)).rejects.toThrow("also holds the project Inner")
+  expect(projects.ids().sort()).toEqual([one.id, outer.id].sort())
+  expect(trash).not.toHaveBeenCalled()
+})
+
 test("the next start knows every project, also where the list has a mistake, which is kept aside", async () => {
   const { id } = await projects.create("One")
   const seen = { width: 1919.6, height: 1080.2, fps: 29.97002 }

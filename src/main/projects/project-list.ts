@@ -11,7 +11,7 @@ import { log } from "../log/log"
 import type { ProjectRecord, ProjectSummary, Registry, WorkspaceRecord } from "../registry/registry"
 import type { Plans } from "../workspaces/plans"
 import type { Emit } from "./events"
-import { requireNothingHeld, requireOwnFolder } from "./held-folders"
+import { requireOnlyItself, requireOwnFolder } from "./held-folders"
 import { findLostFolder } from "./lost-folder"
 import { type AppFolders, adoptFolder } from "./new/adopt-folder"
 import { createFolder } from "./new/create-folder"
@@ -202,7 +202,7 @@ export class ProjectList {
   }
 
   async #trash(record: ProjectRecord): Promise<void> {
-    await requireNothingHeld(record.dir, this.registry)
+    await requireOnlyItself(record, this.registry)
     const state = this.states.of(record)
     const { isWatched } = state
     state.close()

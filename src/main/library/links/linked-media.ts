@@ -55,7 +55,8 @@ export class LinkedMedia {
 const isLinked = (value: unknown): value is Linked =>
   isRecord(value) && Object.values(value).every((targets) => Array.isArray(targets))
 
-async function outsideLinks(dir: string): Promise<string[]> {
+/** Where the links of a project's library lead that leave it. */
+export async function outsideLinks(dir: string): Promise<string[]> {
   const { links } = await libraryEntries(dir)
   const home = await realpath(dir).catch(() => dir)
   const targets = await Promise.all(links.map((path) => realpath(join(assetsDir(dir), path)).catch(() => home)))

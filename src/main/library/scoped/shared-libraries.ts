@@ -3,7 +3,7 @@ import { basename, dirname, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { type Asset, inUseSentence } from "../../../shared/media/library"
 import { type LibraryAddress, type LibraryScope, parseAddress } from "../../../shared/media/src-name"
-import { isTaken, makeFolder, sameFile } from "../../files/paths"
+import { exists, isTaken, makeFolder, sameFile } from "../../files/paths"
 import type { Projects } from "../../projects/projects"
 import type { WorkspaceRecord } from "../../registry/registry"
 import type { Workspaces } from "../../workspaces/workspaces"
@@ -66,13 +66,24 @@ export class SharedLibraries {
     }
   }
 
-  /** The names of the projects that use a file: of those that read this library, in the order of the registry. */
+  /**
+   * The names of the projects that use a file: of those that read this library, in the order of the registry. Fails where
+   * none is known to, and one is away.
+   */
   async libraryUsers(project: string, { scope, path }: LibraryAddress): Promise<string[]> {
     const { workspace } = libraryRoot(this.projects, scope, project)
     const readers = this.projects.records.filter(
       ({ id }) => scope === "shared" || this.projects.workspaceOf(id)?.id === workspace?.id,
     )
-    return projectsUsing(addressOf({ scope, path: libraryPath(scope, path) }), readers)
+    const address = addressOf({ scope, path: libraryPath(scope, path) })
+    const users = await projectsUsing(address, readers)
+    if (users.length > 0) return users
+    for (const { name, dir } of readers) {
+      if (await exists(dir)) continue
+      const why = `The folder of ${name} is away (${dir}), and that project may use ${address}`
+      throw new Failure("in-use", `${why}. Connect its drive, or remove the project from the list, and try again.`)
+    }
+    return []
   }
 
   /** Gives the new address. A file that a project uses keeps its name. */

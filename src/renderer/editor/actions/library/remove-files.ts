@@ -47,9 +47,13 @@ export async function removeFromLibrary(
   addresses: readonly string[],
 ): Promise<void> {
   const files = addresses.flatMap((address) => parseAddress(address) ?? [])
-  const users = await Promise.all(
-    files.map(({ scope, path }) => main.invoke("project:asset-library-users", id, scope, path).catch(() => [])),
-  )
+  let users: string[][] = []
+  const areKnown = await attempt(async () => {
+    users = await Promise.all(
+      files.map(({ scope, path }) => main.invoke("project:asset-library-users", id, scope, path)),
+    )
+  })
+  if (!areKnown) return
   const kept = addresses.filter((_, i) => users[i]!.length > 0)
   if (kept.length > 0) {
     const why = inUseSentence(kept[0]!, users.find(({ length }) => length > 0)!, "deleted")

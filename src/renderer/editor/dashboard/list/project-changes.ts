@@ -34,6 +34,11 @@ export const removeProject = ({ id }: Project) =>
   attempt(() => bridge.invoke("project:remove", id), "Could not remove the project")
 
 export async function trashProject({ id, name, dir }: Project): Promise<void> {
+  const offline = await bridge.invoke("project:borrowers", id).then(
+    (films) =>
+      films.length > 0 ? ` Other projects play files of it, which go offline there: ${films.join(", ")}.` : "",
+    (error) => ` Other projects may play files of it, which can't be read now. ${errText(error)}`,
+  )
   const stays = await bridge.invoke("publish:records", id).then(
     (records) =>
       heldVideos(records).map(
@@ -44,7 +49,7 @@ export async function trashProject({ id, name, dir }: Project): Promise<void> {
   )
   const isSure = await ask({
     title: `Move ${name} to the ${BIN}?`,
-    body: `Its folder and everything in it goes to the ${BIN}, where it can be restored. Linked media stays where it is.${stays.join("")}`,
+    body: `Its folder and everything in it goes to the ${BIN}, where it can be restored. Linked media stays where it is.${offline}${stays.join("")}`,
     list: [dir],
     confirm: `Move to ${BIN}`,
     danger: true,
