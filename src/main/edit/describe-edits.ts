@@ -1,7 +1,8 @@
 import type { Edit, SetEdit } from "../../shared/source/edits"
 
 /** What a batch is called in the history when its caller has no name for it. */
-export function describeEdits(edits: readonly Edit[]): string {
+export function describeEdits(batch: readonly Edit[]): string {
+  const edits = batch.filter((edit) => edit.kind !== "move" || !edit.mayStay)
   const [first] = edits
   if (!first) return "Change view"
   const isOne = edits.length === 1

@@ -77,6 +77,7 @@ async function makeEdit(batch: Batch, edit: Edit): Promise<string[]> {
     return lost
   } catch (error) {
     if (error instanceof Skip) {
+      if (edit.kind === "move" && edit.mayStay) return lost
       const entry = error.reason ? `${label} (${error.reason})` : label
       if (error instanceof InLoop) {
         batch.inLoops.push(entry)

@@ -59,6 +59,8 @@ export interface InsertEdit extends Placement {
 export interface MoveEdit extends Placement {
   kind: "move"
   source: Address
+  /** It only goes along with the batch: where it can't leave its place it stays there, and nobody hears of it. */
+  mayStay?: boolean
 }
 
 /** Puts sibling elements into a new container. */

@@ -104,7 +104,6 @@ export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
   const anchor = await findAnchor(batch, parent, edit)
   if (anchor?.element === element) return
   const anchorId = anchor && idOfAnchor(anchor)
-  if (anchor && anchorId === undefined && !isUse(anchor.element)) refuse("anchor has no literal id")
   // A condition goes along: what it hides must not show because it moved.
   const whole = withCondition(element)
   if (!isMarkup(whole.up!.node)) refuse(DRAWN_BY_COMPONENT)

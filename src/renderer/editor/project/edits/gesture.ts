@@ -3,6 +3,7 @@ import { type EditorEdit, EditRefusal } from "../../cuts/part-edits"
 import { notify } from "../../ui/toast"
 import type { Build } from "../picture/build"
 import type { createPicture } from "../picture/picture"
+import type { laneOrder } from "./lane-order"
 import { ShownEdits } from "./shown-edits"
 
 /**
@@ -25,21 +26,24 @@ interface GestureParts {
   /** What all gestures show now. */
   shown: Set<ShownEdits>
   build: Pick<Build, "onMounted">
+  /** What has to move along with edits that show. */
+  order: ReturnType<typeof laneOrder>
   /** The edits as the source takes them. Fails with an `EditRefusal`. */
   resolve(edits: readonly EditorEdit[]): Edit[]
   write(edits: readonly EditorEdit[], label?: string, coalesce?: string): Promise<EditResult | undefined>
 }
 
-export function beginGesture({ picture, build, resolve, write, shown: all }: GestureParts): Gesture {
+export function beginGesture({ picture, build, order, resolve, write, shown: all }: GestureParts): Gesture {
   const shown = new ShownEdits(picture.mount)
   all.add(shown)
   let latest: readonly EditorEdit[] = []
+  let along: readonly MoveEdit[] = []
   let isCancelled = false
   let isSent = false
   // An agent may save a file meanwhile.
   const stopListening = build.onMounted((_mount, now) => {
     if (isSent || latest.flatMap(addressesIn).every((source) => now(source) === source)) {
-      shown.startOver(plain(latest))
+      along = shown.startOver(plain(latest), order)
       return
     }
     // What is being changed goes by another name now, and its neighbour by its own.
@@ -90,7 +94,7 @@ export function beginGesture({ picture, build, resolve, write, shown: all }: Ges
     change(edits) {
       if (isCancelled) return
       latest = edits
-      shown.show(plain(edits))
+      along = shown.show(plain(edits), order)
       picture.tellChanges()
     },
     async commit(label, coalesce) {
@@ -98,7 +102,7 @@ export function beginGesture({ picture, build, resolve, write, shown: all }: Ges
         cancel()
         return undefined
       }
-      return endWith(write(latest, label, coalesce))
+      return endWith(write([...latest, ...along], label, coalesce))
     },
   }
 }

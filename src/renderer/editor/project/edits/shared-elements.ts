@@ -31,7 +31,7 @@ function changedBy(edit: Edit): Address[] {
     case "insert":
       return [edit.before ?? edit.after ?? edit.parent]
     case "move":
-      return [edit.source, edit.before ?? edit.after ?? edit.parent]
+      return edit.mayStay ? [] : [edit.source, edit.before ?? edit.after ?? edit.parent]
     case "set":
       return edit.source.includes("#") && edit.text === undefined ? [] : [edit.source]
     default:

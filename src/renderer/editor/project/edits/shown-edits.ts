@@ -1,5 +1,5 @@
-import { isCut, type Props, type SceneNode, setProps } from "../../../../runtime/scene/node"
-import { type Edit, LOCAL_STATE_ATTRS, type VariableEdit } from "../../../../shared/source/edits"
+import { CutPart, isCut, type Props, type SceneNode, setProps } from "../../../../runtime/scene/node"
+import { type Edit, LOCAL_STATE_ATTRS, type MoveEdit, type VariableEdit } from "../../../../shared/source/edits"
 import type { PreviewMount } from "../picture/picture"
 
 /** A prop as it was, and as an edit shows it. */
@@ -16,11 +16,13 @@ export class ShownEdits {
   #props = new Map<SceneNode, Map<string, Shown>>()
   #held = new Map<SceneNode, unknown>()
   #variables = new Set<VariableEdit>()
+  /** The children of parents in which siblings pass each other, as the source has them and as they are shown. */
+  #orders = new Map<SceneNode, { written: SceneNode[]; now: SceneNode[] }>()
 
   constructor(private readonly mount: () => PreviewMount | null) {}
 
-  /** Shows these edits in place of those that it showed before. */
-  show(edits: readonly Edit[]): void {
+  /** Shows these edits in place of those that it showed before, and what else moves by them; gives those moves. */
+  show(edits: readonly Edit[], order: (edits: readonly Edit[]) => MoveEdit[] = () => []): MoveEdit[] {
     const wanted = new Map<SceneNode, Props>()
     const held = new Map<SceneNode, unknown>()
     for (const edit of edits) {
@@ -38,12 +40,16 @@ export class ShownEdits {
     }
     for (const [node, props] of wanted) this.#set(node, props)
     this.#hold(held)
+    const along = order(edits)
+    this.#order([...edits.filter((edit) => edit.kind === "move"), ...along])
+    return along
   }
 
   /** Puts everything back, except what has been changed since by somebody else. */
   takeBack(): void {
     for (const [node, shown] of this.#props) this.#restore(node, shown, [...shown])
     this.#hold(new Map())
+    this.#order([])
     const host = this.mount()?.host
     for (const { file, name } of this.#variables) {
       const key = `${file}:${name}`
@@ -53,10 +59,16 @@ export class ShownEdits {
   }
 
   /** Another build is on show, which knows nothing of what stood on the elements of the last one. */
-  startOver(edits: readonly Edit[]): void {
+  startOver(...shown: Parameters<ShownEdits["show"]>): MoveEdit[] {
     this.#props.clear()
     this.#held.clear()
-    this.show(edits)
+    this.#orders.clear()
+    return this.show(...shown)
+  }
+
+  /** The children as they stood before these edits moved any; nothing where none has moved. */
+  writtenOrder(parent: SceneNode): readonly SceneNode[] | undefined {
+    return this.#orders.get(parent)?.written
   }
 
   /** What the source says of cut clips, put under what is shown; gives the operation that brings that back. */
@@ -118,10 +130,44 @@ export class ShownEdits {
     this.#held = next
   }
 
+  /** Has elements pass their siblings. One that goes into another parent comes with the build. */
+  #order(moves: readonly MoveEdit[]): void {
+    const orders = new Map<SceneNode, SceneNode[]>()
+    for (const move of moves) {
+      const [node] = this.#nodes(move.source)
+      const parent = node?.parent
+      if (!parent || parent.source !== move.parent) continue
+      const children = orders.get(parent) ?? this.#orders.get(parent)?.written ?? parent.children
+      orders.set(parent, moved(children, node, this.#nodes(move.before ?? move.after ?? ""), move))
+    }
+    for (const parent of new Set([...this.#orders.keys(), ...orders.keys()])) {
+      const { written, now } = this.#orders.get(parent) ?? { written: parent.children, now: parent.children }
+      const next = orders.get(parent) ?? written
+      const isOurs = parent.children === now
+      if (orders.has(parent)) this.#orders.set(parent, { written, now: next })
+      else this.#orders.delete(parent)
+      if (!isOurs || next.every((child, i) => child === now[i])) continue
+      parent.children = next
+      parent.reshape()
+    }
+  }
+
   #showVariable(edit: VariableEdit): void {
     this.mount()?.host.inspect.get(`${edit.file}:${edit.name}`)?.[1](edit.value)
     this.#variables.add(edit)
   }
+}
+
+function moved(
+  children: readonly SceneNode[],
+  node: SceneNode,
+  beside: readonly SceneNode[],
+  { before }: MoveEdit,
+): SceneNode[] {
+  const others = children.filter((child) => child !== node)
+  const places = beside.map((each) => others.indexOf(each instanceof CutPart ? each.cut : each)).filter((at) => at >= 0)
+  const at = places.length === 0 ? others.length : before ? Math.min(...places) : Math.max(...places) + 1
+  return others.toSpliced(at, 0, node)
 }
 
 /** Without a word: nobody looks in between. */

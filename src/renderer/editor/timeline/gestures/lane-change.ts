@@ -7,7 +7,6 @@ import { isLooped } from "../../elements/looped"
 import { displayName } from "../../elements/names"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import { type Clip, laneId } from "../../lanes/tracks"
-import type { EditorProject } from "../../project/editor-project"
 import type { Picture } from "../../project/picture/picture"
 import { notify } from "../../ui/toast"
 import type { PaneSide } from "../state/lane-layout"
@@ -122,41 +121,17 @@ export function laneEdits(
   }
 }
 
-type Spot = Pick<MoveEdit, "before" | "after">
-
 /** The moves as the source can take them: a cut clip is one element there, however many parts of it lie on lanes. */
 function inSource(picture: Picture, edits: readonly MoveEdit[]): MoveEdit[] {
   const whole = (source: string | undefined) => {
     const standing = source === undefined ? undefined : picture.node(source)
     return standing instanceof CutPart ? standing.cut.source : source
   }
-  const siblings = picture.scene()?.children.flatMap(({ source }) => source ?? []) ?? []
   const moved = new Set<string>()
-  return edits.flatMap(({ before, after, ...edit }) => {
-    const source = whole(edit.source)!
-    const spot = { before: whole(before), after: whole(after) }
-    if (moved.has(source) || spot.before === source || spot.after === source) return []
+  return edits.flatMap((edit) => {
+    const [source, before, after] = [whole(edit.source)!, whole(edit.before), whole(edit.after)]
+    if (moved.has(source) || before === source || after === source) return []
     moved.add(source)
-    return { ...edit, source, ...besideLoop(spot, siblings, picture.node) }
+    return { ...edit, source, before, after }
   })
-}
-
-/** Elements that a loop renders have no place of their own in the source, so what goes beside one goes beside the loop. */
-function besideLoop(
-  { before, after }: Spot,
-  siblings: readonly string[],
-  nodeAt: EditorProject["picture"]["node"],
-): Spot {
-  const isWritten = (source: string) => {
-    const node = nodeAt(source)
-    const isOne = node?.keyed ? !isLooped(node) : !/:[@~]/.test(source)
-    return isOne && siblings.indexOf(source) === siblings.lastIndexOf(source)
-  }
-  if (after !== undefined && !isWritten(after)) {
-    return { before: siblings.slice(siblings.lastIndexOf(after)).find(isWritten) }
-  }
-  if (before !== undefined && !isWritten(before)) {
-    return { after: siblings.slice(0, siblings.indexOf(before)).findLast(isWritten) }
-  }
-  return { before, after }
 }

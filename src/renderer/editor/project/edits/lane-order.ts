@@ -1,0 +1,145 @@
+import { CutPart, cutParts, isCut, retimes, type SceneNode } from "../../../../runtime/scene/node"
+import type { Address, Edit, MoveEdit, WrapEdit } from "../../../../shared/source/edits"
+import { snapToFrame } from "../../../../shared/time"
+import { keepOrder, type Painted, type PaintedClip } from "../../cuts/keep-order"
+import { isLooped } from "../../elements/looped"
+import { keyOf, type Stacked, type Tracks, type TracksView } from "../../lanes/tracks"
+import type { Picture, PreviewMount } from "../picture/picture"
+import type { TimelineLink } from "../view/timeline-link"
+import type { ShownEdits } from "./shown-edits"
+
+/** What the source has once: an element, a loop, or the use of a component. */
+interface Written {
+  address: Address
+  canMove: boolean
+  /** All that it draws in the scene. */
+  nodes: SceneNode[]
+}
+
+interface Standing extends Painted {
+  address: Address
+}
+
+/** Captions lie above all pictures, which have 99 lanes at most. */
+const CAPTIONS = 100
+
+/**
+ * The moves that keep clips over those of lower lanes that they meet at new times. It is asked while the edits show, and
+ * knows the lanes from before them.
+ */
+export function laneOrder(
+  picture: Picture,
+  timeline: Pick<TimelineLink, "view">,
+  shown: Iterable<ShownEdits>,
+): (edits: readonly Edit[]) => MoveEdit[] {
+  const tracks = timeline.view()?.tracks()
+  const parent = picture.scene()?.source
+  if (!tracks || parent === undefined) return () => []
+  let known: { mount: PreviewMount; written: Written[]; before: ReadonlyMap<string, Stacked> } | undefined
+
+  function read(mount: PreviewMount, scene: SceneNode) {
+    if (known?.mount === mount) return known
+    const before = new Map([...tracks!.stacks.caption, ...tracks!.stacks.video].map((each) => [each.key, each]))
+    known = { mount, written: writtenIn(scene, mount, shown), before }
+    return known
+  }
+
+  return (edits) => {
+    const [mount, scene] = [picture.mount(), picture.scene()]
+    if (!mount || !scene || !edits.some((edit) => isTimed(edit, picture)) || changesLanes(edits, tracks)) return []
+    const { written, before } = read(mount, scene)
+    const gone = new Set(edits.flatMap((edit) => (edit.kind === "remove" ? edit.source : [])))
+
+    function clipOf(owner: SceneNode): PaintedClip | undefined {
+      const was = before.get(tracks!.keys.get(owner) ?? keyOf(owner))
+      const span = was && spanOf(owner, picture, scene!.fps)
+      if (!was || !span) return undefined
+      const lane = owner.tag === "captions" ? CAPTIONS + was.lane : was.lane
+      return { lane, ...span, isRetimed: span.start !== was.start || span.end !== was.end }
+    }
+
+    const standing = written.flatMap(({ address, canMove, nodes }): Standing[] => {
+      if (gone.has(address)) return []
+      const owners = nodes.length === 1 && !isCut(nodes[0]!) ? nodes : nodes.flatMap(ownersIn)
+      return [{ address, canMove, clips: owners.flatMap((owner) => clipOf(owner) ?? []) }]
+    })
+    const inGroups = edits.reduce((all, edit) => (edit.kind === "wrap" ? wrapped(all, edit) : all), standing)
+    return keepOrder(inGroups).map(({ element, before, after }): MoveEdit => {
+      const beside = before ? { before: before.address } : { after: after!.address }
+      return { kind: "move", source: element.address, parent, ...beside, mayStay: true }
+    })
+  }
+}
+
+function isTimed(edit: Edit, { node }: Picture): boolean {
+  if (edit.kind === "keep" || edit.kind === "wrap") return true
+  const clip = edit.kind === "set" && edit.props ? node(edit.source) : undefined
+  return clip !== undefined && Object.keys((edit as { props: object }).props).some((name) => retimes(clip, name))
+}
+
+/** A drag to other lanes has planned their order itself. */
+function changesLanes(edits: readonly Edit[], { lanes }: Tracks): boolean {
+  return edits.some((edit) => {
+    const placed = edit.kind === "set" ? (edit.props?.tracks as TracksView | undefined)?.placed?.video : undefined
+    return Object.entries(placed ?? {}).some(([key, lane]) => lane !== lanes.video[key])
+  })
+}
+
+/** What the scene's source holds, from the bottom of the picture up. */
+function writtenIn(scene: SceneNode, { world }: PreviewMount, shown: Iterable<ShownEdits>): Written[] {
+  const found = new Map<unknown, SceneNode[]>()
+  const rows = new Set(scene.nodeChildren().map((owner) => (owner instanceof CutPart ? owner.cut : owner)))
+  // What is on show can have passed others already.
+  const order = [...shown].flatMap((each) => each.writtenOrder(scene) ?? [])
+  for (const node of order.length > 0 ? order : scene.children) {
+    if (!rows.delete(node)) continue
+    const element = elementOf(node, scene)
+    const others = found.get(element)
+    if (others) others.push(node)
+    else found.set(element, [node])
+  }
+  return Array.from(found.values(), (nodes) => {
+    const [node] = nodes
+    const isOne = nodes.length === 1 && node!.source !== undefined && !isLooped(node!)
+    return { address: node!.source ?? "", canMove: isOne && world.drawnAlike(node!).length < 2, nodes }
+  })
+}
+
+function elementOf(node: SceneNode, scene: SceneNode): unknown {
+  if (node.uses !== scene.uses) return node.uses
+  return isLooped(node) ? node.props.__source : node
+}
+
+const ownersIn = (node: SceneNode): readonly SceneNode[] => (isCut(node) ? cutParts(node) : [node])
+
+/** A sequence lies where its pictures do. */
+function spanOf(owner: SceneNode, { sceneSpan }: Picture, fps: number): { start: number; end: number } | undefined {
+  const pictures = owner.tag === "sequence" ? owner.nodeChildren().filter(isPicture) : [owner]
+  let [start, end] = [Infinity, -Infinity]
+  for (const node of pictures) {
+    const span = sceneSpan(node)
+    if (!span) continue
+    start = Math.min(start, span[0])
+    end = Math.max(end, span[1])
+  }
+  return start < end ? { start: snapToFrame(start, fps), end: snapToFrame(end, fps) } : undefined
+}
+
+const isPicture = ({ tag }: SceneNode) => tag !== "audio" && tag !== "captions"
+
+/** A group takes the place of its first element, and lies on the lane of its highest. */
+function wrapped(standing: readonly Standing[], { sources, source }: WrapEdit): Standing[] {
+  const inside = standing.filter(({ address }) => sources.includes(address))
+  const clips = inside.flatMap((each) => each.clips)
+  if (source === undefined || clips.length === 0) return [...standing]
+  const group: PaintedClip = {
+    lane: Math.max(...clips.map(({ lane }) => lane)),
+    start: Math.min(...clips.map(({ start }) => start)),
+    end: Math.max(...clips.map(({ end }) => end)),
+    isRetimed: true,
+  }
+  return standing.flatMap((each) => {
+    if (each === inside[0]) return { address: source, canMove: true, clips: [group] }
+    return inside.includes(each) ? [] : each
+  })
+}
