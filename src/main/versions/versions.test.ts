@@ -391,7 +391,7 @@ test("a quick save of a quitting app takes the text as it is and leaves footage 
 
 test("a history that cannot be read is started again, and the project stays as it is", async () => {
   await save("Lost")
-  await writeFile(at(".pelmor/versions/refs/heads/main"), "no id")
+  await rm(at(".pelmor/versions/objects"), { recursive: true })
   const source = await read("index.tsx")
   expect(await titles()).toEqual(["Version history started"])
   expect(await read("index.tsx")).toBe(source)

@@ -128,12 +128,23 @@ test.each([
   ["a branch that names no version", "refs/heads/main", "no id"],
   ["an emptied branch", "refs/heads/main", ""],
   ["a HEAD on no branch", "HEAD", "0123456789012345678901234567890123456789"],
-  ["a missing folder", "objects", null],
-])("a history with %s is moved aside whole, and a new one begins", async (_name, file, text) => {
+  ["an emptied HEAD", "HEAD", ""],
+])("%s hides no version", async (_name, file, text) => {
+  for (const title of ["One", "Two"]) {
+    await write("scenes/a.tsx", title)
+    await save(title)
+  }
+  await writeFile(join(repo.gitdir, file), text)
+  expect(await repo.ensure()).toBeNull()
+  await write("scenes/a.tsx", "Three")
+  await save("Three")
+  expect((await repo.log()).map(({ title }) => title)).toEqual(["Three", "Two", "One"])
+})
+
+test("a history without its texts is moved aside whole, and a new one begins", async () => {
   await write("scenes/a.tsx", "a")
   await save()
-  const path = join(repo.gitdir, file)
-  await (text === null ? rm(path, { recursive: true }) : writeFile(path, text))
+  await rm(join(repo.gitdir, "objects"), { recursive: true })
 
   const aside = await repo.ensure()
   expect(aside).toMatch(/versions-broken-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z$/)

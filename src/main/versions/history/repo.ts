@@ -88,20 +88,7 @@ export class Repo {
       await this.#create()
       return null
     }
-    try {
-      const head = await this.head()
-      const branch = await this.branch()
-      if (!head || (await this.#isReadable(head))) return null
-      const newest = await this.#before(head)
-      if (newest) {
-        log("warn", `[versions] ${this.dir}: its newest version is damaged; going on from "${newest.title}"`)
-        await git.writeRef({ ...this.#at, ref: `refs/heads/${branch}`, value: newest.id, force: true })
-        return null
-      }
-    } catch (error) {
-      // A disk that refuses to be read says nothing of the history.
-      if ((error as NodeJS.ErrnoException).syscall) throw error
-    }
+    if ((await this.#isWhole()) || (await this.#mend())) return null
     const aside = `${this.gitdir}-broken-${new Date().toISOString().replace(/[:.]/g, "-")}`
     await rename(this.gitdir, aside)
     await this.#create()
@@ -255,7 +242,34 @@ export class Repo {
     for (const [name, text] of Object.entries(files)) await gitFiles.promises.writeFile(join(this.gitdir, name), text)
   }
 
-  /** The newest version that can be read before a damaged one. */
+  /** Whether its newest version can be read, or there is none yet. */
+  async #isWhole(): Promise<boolean> {
+    try {
+      const head = await this.head()
+      return !head || (await this.#isReadable(head))
+    } catch (error) {
+      // A disk that refuses to be read says nothing of the history.
+      if ((error as NodeJS.ErrnoException).syscall) throw error
+      return false
+    }
+  }
+
+  /** Goes on from the newest version that can be read: a few damaged bytes hide none of the others. */
+  async #mend(): Promise<boolean> {
+    let branch = await this.branch().catch(() => undefined)
+    if (!branch) {
+      branch = FIRST_BRANCH
+      await git.writeRef({ ...this.#at, ref: "HEAD", value: `refs/heads/${branch}`, symbolic: true, force: true })
+      if (await this.#isWhole()) return (await this.head()) !== null
+    }
+    const newest = await this.#before((await this.head().catch(() => null)) ?? "").catch(() => undefined)
+    if (!newest) return false
+    log("warn", `[versions] ${this.dir}: its newest version can't be read; going on from "${newest.title}"`)
+    await git.writeRef({ ...this.#at, ref: `refs/heads/${branch}`, value: newest.id, force: true })
+    return true
+  }
+
+  /** The newest version that can be read before a damaged one, or of all where nothing names one. */
   async #before(damaged: string): Promise<Version | undefined> {
     const known = wayPast.get(damaged)
     if (known) return known
@@ -264,9 +278,11 @@ export class Repo {
       const version = await this.version(id).catch(() => undefined)
       if (version) readable.push(version)
     }
-    const heads = (await this.branches()).map((branch) => git.resolveRef({ ...this.#at, ref: `refs/heads/${branch}` }))
+    const heads = (await this.branches()).map((branch) =>
+      git.resolveRef({ ...this.#at, ref: `refs/heads/${branch}` }).catch(() => ""),
+    )
     const before = versionBefore(damaged, readable, await Promise.all(heads))
-    if (before) wayPast.set(damaged, before)
+    if (before && damaged) wayPast.set(damaged, before)
     return before
   }
 
