@@ -81,6 +81,20 @@ test("a video is removed like any file, and comes back as it was when its batch 
   await rm(join(dir, "references/folder"), { recursive: true })
   await skills.change([removal])
   expect(await readdir(dir)).toEqual(["SKILL.md"])
+  const archive = join(root, "space/.pelmor/skills-archive")
+  const kept = (await readdir(archive, { recursive: true })).filter((path) => path.endsWith("references/look.mp4"))
+  expect(Uint8Array.from(await readFile(join(archive, kept[0]!)))).toEqual(video)
+})
+
+test("what was made for a skill is made anew, and what somebody mended in it stays beside", async () => {
+  await skills.change([{ action: "create", name: "cuts", content: text("cuts") }])
+  const write = (notes: string) => skills.writeSupport("cuts", "references/look.mp4.md", notes)
+  await write("First study")
+  const path = await write("Second study")
+  await writeFile(path, "My own notes")
+  await write("Third study")
+  expect((await readdir(dirname(path))).sort()).toEqual(["look.mp4 2.md", "look.mp4.md"])
+  expect(await readFile(join(dirname(path), "look.mp4 2.md"), "utf8")).toBe("My own notes")
 })
 
 test("what changed meanwhile isn't overwritten, and a patch writes its text as it is", async () => {

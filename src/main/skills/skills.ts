@@ -2,6 +2,7 @@ import { EventEmitter } from "node:events"
 import { constants } from "node:fs"
 import { cp, lstat, readdir, rename, rm, stat } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
+import { madeFiles } from "../files/made-files"
 import { ownFile, ownFolder, readOwn } from "../files/own-files"
 import { exists, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
@@ -133,7 +134,7 @@ export class Skills extends EventEmitter<{ changed: [] }> {
     }
   }
 
-  /** Writes a file that was made for a skill, and gives its place. */
+  /** Writes a file that was made for a skill, and gives its place. What somebody has written there stays beside. */
   async writeSupport(
     name: string,
     file: string,
@@ -142,7 +143,7 @@ export class Skills extends EventEmitter<{ changed: [] }> {
   ): Promise<string> {
     const { dir } = await this.writable(name, options)
     const path = await ownFile(dir, supportPath(file))
-    await writeFileAtomic(path, content)
+    await (await madeFiles()).replace(path, content)
     return path
   }
 
@@ -214,7 +215,8 @@ export class Skills extends EventEmitter<{ changed: [] }> {
         const planned = texts.get(join(folder, file))
         return planned === undefined ? await readOwn(target.dir, join(name, file)).catch(() => null) : planned
       }
-      const plan = (file: string, text: string | null) => {
+      const archive = () => ownFolder(target.data, "skills-archive")
+      const plan = (file: string, text: string) => {
         texts.set(join(folder, file), text)
         changes.push({ home: target.dir, path: join(name, file), text })
       }
@@ -279,12 +281,17 @@ export class Skills extends EventEmitter<{ changed: [] }> {
           says.push(`wrote ${name}/${operation.filePath}`)
           break
         case "remove_file":
-          plan(supportPath(operation.filePath), null)
+          texts.set(join(folder, supportPath(operation.filePath)), null)
+          changes.push({
+            home: target.dir,
+            path: join(name, supportPath(operation.filePath)),
+            archive: await archive(),
+          })
           says.push(`removed ${name}/${operation.filePath}`)
           break
         case "delete":
           if (current === null) throw noSkill()
-          changes.push({ folder, archive: await ownFolder(target.data, "skills-archive") })
+          changes.push({ folder, archive: await archive() })
           texts.set(join(folder, SKILL), null)
           says.push(`deleted ${name} (archived)`)
       }

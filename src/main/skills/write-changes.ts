@@ -1,11 +1,16 @@
 import { readFile, rename, rm, rmdir } from "node:fs/promises"
-import { basename, dirname, join } from "node:path"
+import { basename, dirname, join, sep } from "node:path"
 import { ownFile } from "../files/own-files"
 import { makeFolder } from "../files/paths"
 import { writeFileAtomic } from "../files/write-file"
 
-/** A file's next text, null to remove it; or a whole skill that goes into the archive. */
-export type SkillChange = { home: string; path: string; text: string | null } | { folder: string; archive: string }
+/** A file's next text; or a file or a whole skill that goes into the archive. */
+export type SkillChange =
+  | { home: string; path: string; text: string }
+  | { home: string; path: string; archive: string }
+  | { folder: string; archive: string }
+
+type Removal = Extract<SkillChange, { home: string; archive: string }>
 
 interface Written {
   undo(): Promise<unknown>
@@ -34,23 +39,25 @@ async function write(change: SkillChange): Promise<Written> {
     await rename(folder, target)
     return { undo: () => rename(target, folder) }
   }
-  const { home, path, text } = change
+  const { home, path } = change
   await makeFolder(home)
   const file = await ownFile(home, path)
-  if (text === null) return remove(file, home)
+  if ("archive" in change) return remove(file, change)
+  const { text } = change
   const before = await readFile(file).catch(ifMissing)
   await writeFileAtomic(file, text)
   return { undo: () => (before ? writeFileAtomic(file, before) : rm(file)) }
 }
 
-/** A reference can be a video of gigabytes, so it is moved aside and not read. */
-async function remove(file: string, home: string): Promise<Written> {
-  const aside = join(dirname(file), `.${basename(file)}-${Date.now()}`)
-  await rename(file, aside).catch(ifMissing)
+/** A reference can be a video of gigabytes, and the only one that there is. */
+async function remove(file: string, { home, path, archive }: Removal): Promise<Written> {
+  const [skill = "", ...inSkill] = path.split(sep)
+  const kept = join(archive, `${skill}-${Date.now()}`, ...inSkill)
+  await makeFolder(dirname(kept))
+  await rename(file, kept).catch(ifMissing)
   return {
-    undo: () => rename(aside, file),
+    undo: () => rename(kept, file),
     async finish() {
-      await rm(aside, { force: true })
       // An example that went file by file makes room for another of its name.
       for (let folder = dirname(file); folder !== home; folder = dirname(folder)) await rmdir(folder)
     },

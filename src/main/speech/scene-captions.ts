@@ -1,12 +1,13 @@
 import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import type { AudioClip } from "../../shared/export/plan"
 import { Failure } from "../../shared/failure"
 import { MIX_FORMAT, mixSound } from "../export/mix/mix"
 import { useFolder } from "../files/in-use"
 import { ownFile, readOwn } from "../files/own-files"
-import { writeFileAtomic } from "../files/write-file"
+import { makeFolder } from "../files/paths"
+import { replaceFile } from "../files/replace-file"
 import { ffmpegFailure, streamFfmpeg } from "../media/ffmpeg"
 import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
@@ -64,8 +65,11 @@ export class SceneCaptions {
       if (failure.code === "not-found") this.#silent.set(join(dir, src), { sound, failure })
       throw failure
     })
-    await writeFileAtomic(await ownFile(dir, path), JSON.stringify(transcript, null, 1))
-    return { transcript, src }
+    const file = await ownFile(dir, path)
+    await makeFolder(dirname(file))
+    // Somebody may have written it meanwhile.
+    const isNew = await replaceFile(file, JSON.stringify(transcript, null, 1), null)
+    return isNew ? { transcript, src } : this.#make(dir, src, project, scene)
   }
 
   async #read(dir: string, clips: readonly AudioClip[], duration: number): Promise<TimedTranscript> {

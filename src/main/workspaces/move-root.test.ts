@@ -2,9 +2,10 @@ import { mkdir, mkdtemp, readdir, readFile, readlink, rm, symlink, writeFile } f
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { MadeFiles } from "../files/made-files"
 import { Registry } from "../registry/registry"
 import { moveOldDefaultRoot, moveWorkspace } from "./move-root"
-import { ensureWorkspaceFiles } from "./workspace-files"
+import { ensureWorkspaceFiles, sharedPaths } from "./workspace-files"
 
 let home: string
 let from: string
@@ -44,7 +45,8 @@ test("the old folder moves whole, with its records and the media linked by its o
   }
   // What any start on a fresh profile makes gives way.
   await write(join(to, ".DS_Store"))
-  await write(join(to, ".pelmor/library/skill/SKILL.md"))
+  await write(join(to, ".pelmor/library/skill/SKILL.md"), "as installed")
+  await new MadeFiles(sharedPaths(to).libraryMade).add(join(to, ".pelmor/library/skill/SKILL.md"))
   await ensureWorkspaceFiles({ dir: join(to, "My workspace"), name: "My workspace", icon: "" })
 
   const { root, projects, workspaces, moved } = await start()
@@ -58,7 +60,7 @@ test("the old folder moves whole, with its records and the media linked by its o
   expect([await linked("elsewhere"), await linked("relative")]).toEqual([links.elsewhere, links.relative])
 })
 
-test.each(["film.mp4", ".pelmor/memory/MEMORY.md", "My workspace/trip/index.tsx"])(
+test.each(["film.mp4", ".pelmor/library/skill/SKILL.md", ".pelmor/memory/MEMORY.md", "My workspace/trip/index.tsx"])(
   "a new folder that holds %s keeps it, and the old one stays",
   async (path) => {
     await write(join(to, path), "mine")

@@ -1,8 +1,10 @@
 import { lstat, readdir, readlink, rename, rm, symlink } from "node:fs/promises"
 import { homedir } from "node:os"
-import { isAbsolute, join } from "node:path"
+import { basename, isAbsolute, join } from "node:path"
 import { reasonOf } from "../../shared/plain-words"
+import { MadeFiles } from "../files/made-files"
 import { exists, rebase } from "../files/paths"
+import { walkFolder } from "../files/walk-folder"
 import { log } from "../log/log"
 import { defaultRoot, type Registry } from "../registry/registry"
 import { FIRST_WORKSPACE, holdsOnly, JUNK, sharedPaths, untouchedWorkspace, WORKSPACE_DATA } from "./workspace-files"
@@ -92,11 +94,17 @@ async function givesWay(root: string, names: readonly string[]): Promise<boolean
     if (name === FIRST_WORKSPACE && (await untouchedWorkspace(join(root, name), name))) continue
     const isUnused =
       name === WORKSPACE_DATA &&
-      (await holdsOnly(shared.data, [...JUNK, "library", "library.json", "assets"])) &&
+      (await holdsOnly(shared.data, [...JUNK, "library", "library.json", basename(shared.libraryMade), "assets"])) &&
+      (await isAsInstalled(shared)) &&
       (!(await exists(shared.assets)) || (await holdsOnly(shared.assets, JUNK)))
     if (!isUnused) return false
   }
   return true
+}
+
+async function isAsInstalled({ library, libraryMade }: ReturnType<typeof sharedPaths>): Promise<boolean> {
+  const { files } = await walkFolder(library)
+  return new MadeFiles(libraryMade).has(...files.map((file) => join(library, file)))
 }
 
 async function linkAgain(folder: string, from: string, to: string, depth = 0): Promise<void> {

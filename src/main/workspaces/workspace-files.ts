@@ -44,7 +44,7 @@ export function workspacePaths(dir: string) {
 /** What all workspaces share, in the projects folder. */
 export function sharedPaths(root: string) {
   const paths = dataPaths(root)
-  return { ...paths, library: join(paths.data, "library") }
+  return { ...paths, library: join(paths.data, "library"), libraryMade: join(paths.data, "library-made-files") }
 }
 
 function dataPaths(dir: string) {

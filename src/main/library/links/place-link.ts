@@ -1,9 +1,10 @@
 import { constants } from "node:fs"
-import { copyFile, link, readdir, rename, rm, stat, symlink } from "node:fs/promises"
+import { copyFile, link, readdir, rm, stat, symlink } from "node:fs/promises"
 import { basename, dirname, extname, join, relative } from "node:path"
 import pLimit from "p-limit"
 import { invalidInput } from "../../../shared/failure"
 import { isBelow, isTaken } from "../../files/paths"
+import { putIfFree } from "../../files/replace-file"
 import { moveOver, tempPath } from "../../files/write-file"
 
 // Footage is often too big to copy into a project, so the library holds a link to it.
@@ -97,8 +98,7 @@ async function copyWhole(from: string, to: string): Promise<void> {
   const copy = tempPath(to)
   try {
     await copyFile(from, copy, constants.COPYFILE_FICLONE)
-    if (await isTaken(to)) throw Object.assign(new Error(`${to} already exists`), { code: "EEXIST" })
-    await rename(copy, to)
+    if (!putIfFree(copy, to)) throw Object.assign(new Error(`${to} already exists`), { code: "EEXIST" })
   } finally {
     await rm(copy, { force: true })
   }

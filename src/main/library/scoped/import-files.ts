@@ -1,8 +1,9 @@
 import { constants } from "node:fs"
-import { copyFile, mkdir, readdir, rename, rm, stat } from "node:fs/promises"
+import { copyFile, mkdir, readdir, rm, stat } from "node:fs/promises"
 import { basename, isAbsolute, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { kindOf } from "../../../shared/media/assets"
+import { placeNew } from "../../files/made-files"
 import { makeFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
 import { removeStaleTemps, tempPath } from "../../files/write-file"
@@ -57,9 +58,7 @@ async function copyIn(folder: string, file: string): Promise<string> {
   const copy = tempPath(join(folder, "copy"))
   try {
     await copyMedia(file, copy)
-    const name = await freeName(folder, basename(file))
-    await rename(copy, join(folder, name))
-    return name
+    return basename(placeNew(copy, join(folder, await freeName(folder, basename(file)))))
   } finally {
     await rm(copy, { recursive: true, force: true })
   }

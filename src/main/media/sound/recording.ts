@@ -1,6 +1,7 @@
-import { appendFile, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises"
+import { appendFile, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { basename, dirname, extname, join, parse } from "node:path"
 import { Failure } from "../../../shared/failure"
+import { placeNew } from "../../files/made-files"
 import { ownFile, ownFolder } from "../../files/own-files"
 import { makeFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
@@ -99,8 +100,7 @@ async function place(take: string, folder: string): Promise<Take> {
     const taken = new Set((await readdir(folder)).map((name) => parse(name).name))
     let number = 1
     while (taken.has(`Voice-over ${number}`)) number++
-    const name = `Voice-over ${number}${extname(take)}`
-    await rename(take, join(folder, name))
-    return { lib: `voiceover/${name}`, duration }
+    const path = placeNew(take, join(folder, `Voice-over ${number}${extname(take)}`))
+    return { lib: `voiceover/${basename(path)}`, duration }
   })
 }

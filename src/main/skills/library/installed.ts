@@ -46,12 +46,12 @@ const STAGING = /^\.staging-(.+)-[0-9a-f]{8}$/
 const SYSTEM_FILES = /(^|\/)(\.DS_Store|\._[^/]*|Thumbs\.db|desktop\.ini)$/
 
 export function libraryPlace(root: string): LibraryPlace {
-  const { library, data } = sharedPaths(root)
+  const { library, libraryMade, data } = sharedPaths(root)
   return {
     folder: library,
     stateFile: join(data, "library.json"),
     archive: join(data, "skills-archive"),
-    made: new MadeFiles(join(data, "library-made-files")),
+    made: new MadeFiles(libraryMade),
   }
 }
 

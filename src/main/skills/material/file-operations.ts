@@ -4,8 +4,10 @@ import { basename, isAbsolute, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import type { ToolContext } from "../../calls/tool"
 import { serializeInThread } from "../../compiler/thread-calls"
+import { madeFiles, setAside } from "../../files/made-files"
 import { ownFolder } from "../../files/own-files"
 import { exists, makeFolder } from "../../files/paths"
+import { walkFolder } from "../../files/walk-folder"
 import { timeLimit } from "../../hosts/time-limit"
 import { MemoryError } from "../../memory/memory-error"
 import type { Projects } from "../../projects/projects"
@@ -132,7 +134,7 @@ export const FILE_OPERATIONS = {
       const signal = AbortSignal.any([place.signal, timeLimit(STUDIED_WITHIN_MS)])
       const made = await studyReference(worker, join(dir, video), signal)
       // An earlier study may have found other moments.
-      await rm(await ownFolder(dir, `${video}.frames`), { recursive: true, force: true })
+      await removeMade(await ownFolder(dir, `${video}.frames`))
       for (const [path, content] of made) {
         await skills.writeSupport(name, `references/${path}`, content, writeOptions(place))
       }
@@ -173,6 +175,13 @@ export const FILE_OPERATIONS = {
 } satisfies Record<string, FileOperation>
 
 export type FileAction = keyof typeof FILE_OPERATIONS
+
+async function removeMade(folder: string): Promise<void> {
+  const { files } = await walkFolder(folder)
+  const isOurs = await (await madeFiles()).has(...files.map((file) => join(folder, file)))
+  if (isOurs) await rm(folder, { recursive: true, force: true })
+  else setAside(folder)
+}
 
 function slugOf(name: string): string {
   const slug = name

@@ -1,10 +1,11 @@
 import { constants } from "node:fs"
-import { copyFile, mkdir, mkdtemp, readdir, rename, rm, writeFile } from "node:fs/promises"
+import { copyFile, mkdir, mkdtemp, readdir, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { text as textOf } from "node:stream/consumers"
 import pLimit from "p-limit"
 import { canceled, Failure } from "../../../shared/failure"
+import { placeNew } from "../../files/made-files"
 import { exists, makeFolder } from "../../files/paths"
 import { removeStaleTemps, tempPath } from "../../files/write-file"
 import { untilAborted } from "../../hosts/until-aborted"
@@ -93,8 +94,7 @@ export class YtDlp {
       }
       signal?.throwIfAborted()
       return await this.#landing(async () => {
-        const { path } = await place()
-        await moveWhole(file, path)
+        const path = await moveWhole(file, (await place()).path)
         return { ...landed(path), duration, reused: false }
       })
     } finally {
@@ -205,16 +205,16 @@ export function fileStem(id: string): string {
 }
 
 /** The temporary folder is often on another disk. No half file ever has the final name, and none goes through a link. */
-async function moveWhole(from: string, to: string): Promise<void> {
+async function moveWhole(from: string, to: string): Promise<string> {
   try {
-    await rename(from, to)
+    return placeNew(from, to)
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error
     await removeStaleTemps(dirname(to))
     const partial = tempPath(to)
     try {
       await copyFile(from, partial, constants.COPYFILE_EXCL)
-      await rename(partial, to)
+      return placeNew(partial, to)
     } finally {
       await rm(partial, { force: true })
     }
