@@ -362,6 +362,7 @@ test("a check names an end in black, whatever goes on without a picture", async 
   const black = ["It ends in black: no picture is scheduled for the last 1 s", { start: 2, end: 3 }]
   expect(await found(`<video src="clip.mov" />${sound}`)).toEqual([black])
   expect(await found(`<video src="clip.mov" />${narrated}`)).toEqual([black])
+  expect(await found(`<video src="clip.mov" />${narrated}`, `fill="black"`)).toEqual([black])
   expect(await found(`<video src="clip.mov" />${narrated}`, `fill="#fff"`)).toEqual([])
   expect(await found(narrated)).toEqual([])
 })

@@ -84,6 +84,17 @@ test("one changed sentence is read again, and the later beats move", async () =>
   expect((await scripts.read(project)).narration?.placed).toBe(true)
 })
 
+test("a text that was written while the last one was being read is read as well", async () => {
+  await write("Hello.\n\nOne.")
+  let rewritten: Promise<unknown> | undefined
+  const onProgress = () => {
+    rewritten ??= write("Hello.\n\nNow three words.").then(() => scripts.voice(project))
+  }
+  const first = await scripts.voice(project, { onProgress })
+  expect([first.duration, await rewritten]).toMatchObject([2.6, { duration: 4.6, read: [1] }])
+  expect((await scripts.read(project)).stale).toBe(false)
+})
+
 test("a narration in another voice, or without its sound, is never taken for the script's", async () => {
   await write("Hello.")
   await scripts.voice(project)

@@ -50,6 +50,14 @@ interface ScriptsUses {
   write: Projects["writeText"]
 }
 
+interface Reading {
+  /** What is read. */
+  text: Promise<string>
+  quality: Quality
+  voiced: Promise<ScriptVoiced>
+  signal?: AbortSignal
+}
+
 interface ScriptEvents {
   /** How many beats of all have been read, whoever asked for it; nulls once it has ended. */
   progress: [project: string, done: number | null, total: number | null]
@@ -58,7 +66,7 @@ interface ScriptEvents {
 /** Every project's narration script: the words, and what a voice makes of them. */
 export class Scripts extends EventEmitter<ScriptEvents> {
   /** The readings that are under way, by project. */
-  readonly #runs = new Map<string, { voiced: Promise<ScriptVoiced>; signal?: AbortSignal }>()
+  readonly #runs = new Map<string, Reading>()
 
   constructor(private readonly uses: ScriptsUses) {
     super()
@@ -105,9 +113,15 @@ export class Scripts extends EventEmitter<ScriptEvents> {
     return this.read(project)
   }
 
-  /** Whoever asks while the script is being read waits for the same reading. */
+  /** Whoever asks while the same words are being read waits for that reading; other words are read after it. */
   async voice(project: string, options: VoiceOptions = {}): Promise<ScriptVoiced> {
+    const { quality = "final", signal } = options
+    const text = this.#text(project).then((text) => text ?? "")
     const underWay = this.#runs.get(project)
+    if (underWay && ((await text) !== (await underWay.text) || underWay.quality !== quality)) {
+      await underWay.voiced.catch(() => {})
+      return this.voice(project, options)
+    }
     if (underWay) {
       return underWay.voiced.catch((error) => {
         // Whoever began it gave up, and nobody else did.
@@ -119,16 +133,16 @@ export class Scripts extends EventEmitter<ScriptEvents> {
       this.emit("progress", project, done, total)
       options.onProgress?.(done, total)
     }
-    const voiced = this.#voice(project, { ...options, onProgress }).finally(() => {
+    const voiced = this.#voice(project, text, { ...options, onProgress }).finally(() => {
       this.#runs.delete(project)
       this.emit("progress", project, null, null)
     })
-    this.#runs.set(project, { voiced, signal: options.signal })
+    this.#runs.set(project, { text, quality, voiced, signal })
     return voiced
   }
 
-  async #voice(project: string, options: VoiceOptions): Promise<ScriptVoiced> {
-    const script = parseScript((await this.#text(project)) ?? "")
+  async #voice(project: string, text: Promise<string>, options: VoiceOptions): Promise<ScriptVoiced> {
+    const script = parseScript(await text)
     if (script.error) throw invalidInput(script.error)
     if (script.beats.length === 0) throw noBeats()
     const texts = script.beats.map(({ text }) => text)

@@ -1,5 +1,6 @@
 // What would go wrong with an element or a scene on screen or in an export.
 
+import { parseColor } from "../../../runtime/color"
 import { cutParts, frameRateOf, isCut, type SceneNode } from "../../../runtime/scene/node"
 import { strayDuration } from "../../../runtime/timing/findings"
 import { rateMismatch, sceneRate } from "../../../runtime/timing/frame-rate"
@@ -21,6 +22,7 @@ import {
   withMount,
   workAreaOf,
 } from "../exact-frame"
+import { type NarrationEnd, narrationEnd, narrationEndSentence } from "../plan/narration-end"
 import { gapsIn } from "./coverage"
 import { cutIssues } from "./cut-issues"
 import { findFadingIn } from "./fading-in"
@@ -67,8 +69,8 @@ export function check({ id, ...film }: FilmOrder & { id: string }): Promise<Film
 
 /** The picture as a whole comes first: nothing at all, or stretches without any. */
 function blackSpans({ covered, captioned, hasSound }: Survey, window: Range, root: SceneNode): Finding[] {
-  // Captions without a picture are meant where there is none at all, or a colour behind them.
-  const isPicture = covered.length === 0 || root.props.fill !== undefined
+  // Captions without a picture are meant where there is none at all, or a colour behind them. Black is none.
+  const isPicture = covered.length === 0 || isColoured(root.props.fill)
   const pictures = isPicture ? [...covered, ...captioned] : covered
   if (pictures.length === 0) {
     return [
@@ -89,6 +91,12 @@ function blackSpans({ covered, captioned, hasSound }: Survey, window: Range, roo
   ]
 }
 
+function isColoured(fill: unknown): boolean {
+  if (typeof fill !== "string") return fill !== undefined
+  const [red, green, blue, alpha] = parseColor(fill)
+  return Math.max(red, green, blue) * alpha > 0
+}
+
 const endsInBlack = ({ start, end }: Range) =>
   `It ends in black: no picture is scheduled for the last ${round(end - start)} s, while sound or captions go on. End them with the picture, or show something until then`
 
@@ -96,14 +104,21 @@ function sceneFindings({ media, world }: ExactMount, scene: SceneNode, spans: Sp
   const length = lengthOf(scene, spans)
   const stray = strayDuration(scene, length)
   const mismatch = rateMismatch(scene, spans, media)
+  const narration = narrationEnd(media, world.scenes(), spans)
   return [
     ...(stray ? [warning("timing-warning", stray, scene)] : []),
+    ...(narration && narration.scene === scene && narration.unheard > 0 ? [unheard(narration)] : []),
     ...(mismatch ? [warning("frame-rate-mismatch", mismatch, scene)] : []),
     ...[...markerProblems(scene, length), ...strayMarkers(world.stage)].map(({ node, message }) => ({
       ...warning("source-warning", message),
       node,
     })),
   ]
+}
+
+function unheard(narration: NarrationEnd): Finding {
+  const until = `Have its clip, all that holds it and the work area last until ${round(narration.end, 2)} s`
+  return warning("timing-warning", `${narrationEndSentence(narration)} ${until}`, narration.scene)
 }
 
 async function shaderFindings({ media }: ExactMount, paints: readonly SceneNode[]): Promise<Finding[]> {

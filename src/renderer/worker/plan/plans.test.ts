@@ -10,6 +10,7 @@ import type { AudioClip } from "../../../shared/export/plan"
 import type { ResolvedInfo } from "../../../shared/media/resolved-media"
 import { audioPlan } from "./audio-plan"
 import { handoffClips } from "./handoff-plan"
+import { narrationEnd, narrationEndSentence } from "./narration-end"
 import { offlineMedia } from "./offline-media"
 import type { Window } from "./scene-clips"
 
@@ -138,6 +139,20 @@ test("captions that can't be made are missing, too", () => {
   expect(offlineMedia(media, scene, spans, [0, 3])).toEqual([
     { src: "", name: "captions", clips: ["words"], reason: "There is no network." },
   ])
+})
+
+test.each<[what: string, scene: Props, narration: Props, picture: Props, sentence?: string]>([
+  ["a film that lasts as long", {}, {}, { end: 10 }],
+  ["a film without pictures", {}, {}, { hidden: true }],
+  ["a clip that ends before", {}, { end: 7.5 }, { end: 10 }, "The last 2.5 s of the narration aren't heard."],
+  ["a work area that does", { workarea: [0, 8] }, {}, { end: 10 }, "The last 2.0 s of the narration aren't heard."],
+  ["pictures that do", {}, {}, { end: 9 }, "The last 1.0 s of the narration have no picture."],
+])("%s is known from the end of its narration", (_what, props, narration, picture, sentence) => {
+  const files = { resolve: () => ({ abs: "/n.wav", info: { type: "audio", duration: 10 } as const }) }
+  const spoken = { src: "voiceover/narration.wav", start: 0, end: 10, ...narration }
+  const { scene, spans } = sceneOf(props, node("audio", spoken), node("rect", picture), node("captions", { end: 10 }))
+  const end = narrationEnd(files, [scene], spans)
+  expect(end && narrationEndSentence(end)).toBe(sentence)
 })
 
 test("a handoff holds files and words, and counts what stays behind", () => {

@@ -1,6 +1,7 @@
 import { createMemo } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { NARRATION } from "../../../../shared/narration/narration"
+import { type NarrationEnd, narrationEnd } from "../../../worker/plan/narration-end"
 import type { EditorProject } from "../../project/editor-project"
 import type { SourceEdits } from "../../project/edits/source-edits"
 import type { Picture } from "../../project/picture/picture"
@@ -34,6 +35,12 @@ export function cutsWithNarration(picture: Picture, script?: ScriptView) {
     isNarration(node) ? [] : (picture.sceneSpan(node)?.slice(0, 1) ?? []),
   )
   return { scene: found.scene, cuts, timeOf: (time: number) => sceneTimeOf(found.at, time) }
+}
+
+/** How the film ends with its narration, if not well. */
+export function endOfNarration(picture: Picture): NarrationEnd | undefined {
+  const [shown, spans] = [picture.mount(), picture.spans()]
+  return shown && spans ? narrationEnd(shown.media, scenesOf(picture), spans) : undefined
 }
 
 /** Where the narration plays, and the way from a beat to its place in the film. */

@@ -139,6 +139,14 @@ test("six beats are written, read and placed, and one that changes is read alone
   expect(await note()).toEqual([expect.stringMatching(/^Beat 5 now starts \d\.\d s later\.$/)])
   await cutAt(await startOf5())
   await vi.waitFor(async () => expect(await note()).toEqual([]), 5000)
+
+  // The narration outgrows the film.
+  await typeAtEnd(` ${"And on it goes, as long as the picture does, and longer. ".repeat(4).trim()}`)
+  await voiced("Voice 1 Beat")
+  const end = /^The last \d+\.\d s of the narration have no picture\.$/
+  await vi.waitFor(async () => expect(await note()).toEqual([expect.stringMatching(end)]), 5000)
+  await button("Keep the Cut").click()
+  await vi.waitFor(async () => expect(await note()).toEqual([]))
 }, 120_000)
 
 const narratedFilm = (start: number) => `export default () => (

@@ -1,12 +1,13 @@
 import { createSignal, onCleanup } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { sceneInWords } from "../../../../shared/chat/scene-in-words"
+import { type NarrationEnd, narrationEndSentence } from "../../../worker/plan/narration-end"
 import type { EditorProject } from "../../project/editor-project"
 import { perProject } from "../../project/per-project"
 import { createStored } from "../../ui/stored"
 import { errText, notify } from "../../ui/toast"
 import { type LeftCut, leftCuts, unfitted } from "./cut-to-beats"
-import { cutsWithNarration, placeNarration } from "./narration-clip"
+import { cutsWithNarration, endOfNarration, placeNarration } from "./narration-clip"
 import { clock, movedNote, type Run } from "./narration-time"
 import { createScriptFile } from "./script-file"
 
@@ -24,6 +25,12 @@ function createScript(project: EditorProject) {
   const [run, setRun] = createSignal<Run | null>(null)
   /** Why the last voicing ended without a narration: a notice is gone before whoever went away is back. */
   const [failure, setFailure] = createSignal<string>()
+  /** The last reading took longer than the one before, which may have outgrown the film. */
+  const [isLonger, setLonger] = createStored<boolean>(
+    `pelmor:longer-narration:${id}`,
+    false,
+    (value) => typeof value === "boolean",
+  )
   const [left, setLeft] = createStored<LeftCut[]>(`pelmor:left-cuts:${id}`, [], (value) => Array.isArray(value))
   /** It was asked for here, and goes on until the narration is in the film. */
   let isVoicing = false
@@ -61,7 +68,9 @@ function createScript(project: EditorProject) {
       // What is read is what stands here.
       if (!(await file.save())) return
       const was = cutsWithNarration(project.picture, file.state())
+      const lasted = file.state()?.narration?.duration ?? 0
       const voiced = await main.invoke("project:script-voice", id)
+      if (voiced.duration !== lasted) setLonger(voiced.duration > lasted)
       if (was) {
         const { cuts, timeOf } = was
         const beats = voiced.beats.map(({ index, start, moved }) => {
@@ -109,16 +118,21 @@ function createScript(project: EditorProject) {
     place,
     /** What was cut to beats that begin elsewhere now, until it fits them again. */
     misfit(): { note: string; request: string } | null {
-      if (left().length === 0) return null
+      if (left().length === 0 && !isLonger()) return null
       project.picture.shape()
       project.picture.timing()
+      project.picture.content()
       const now = cutsWithNarration(project.picture, file.state())
       const cuts = unfitted(left(), now?.cuts ?? [])
-      const note = movedNote(cuts)
-      return note === null ? null : { note, request: fitRequest(cuts, now!.scene) }
+      const end = isLonger() ? endOfNarration(project.picture) : undefined
+      const note = [movedNote(cuts), end && narrationEndSentence(end)].filter(Boolean).join(" ")
+      return note ? { note, request: fitRequest(cuts, now!.scene, end) } : null
     },
     /** The cut is good as it is. */
-    keepCut: () => setLeft([]),
+    keepCut() {
+      setLeft([])
+      setLonger(false)
+    },
     /** Follows the file, until the operation that it gives is called. */
     follow(): () => void {
       shown++
@@ -134,7 +148,7 @@ function createScript(project: EditorProject) {
   }
 }
 
-function fitRequest(cuts: readonly LeftCut[], { id, props }: SceneNode): string {
+function fitRequest(cuts: readonly LeftCut[], { id, props }: SceneNode, end?: NarrationEnd): string {
   const lines = cuts.map(
     ({ beat, time, by }) =>
       `- beat ${beat + 1}: the cut at ${time.toFixed(2)} s belongs to ${(time + by).toFixed(2)} s`,
@@ -142,5 +156,8 @@ function fitRequest(cuts: readonly LeftCut[], { id, props }: SceneNode): string 
   return [
     `The narration was voiced anew, and the cut${id ? ` of the scene ${sceneInWords(id, props.name)}` : ""} no longer fits it. Fit the cut to the narration, and leave the narration as it is:`,
     ...new Set(lines),
+    ...(end
+      ? [`- the end: ${narrationEndSentence(end)} Let sound and picture go on until ${end.end.toFixed(2)} s`]
+      : []),
   ].join("\n")
 }
