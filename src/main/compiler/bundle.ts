@@ -283,7 +283,7 @@ function hasElements(text: string, path: string): boolean {
 }
 
 const outOfReach = (path: string) =>
-  `${path} lies outside the project. A project imports its own files, packages, and what its workspace's folder shares, but no hidden files: copy what it needs into the project`
+  `${path} lies outside the project. A project imports its own files, packages, and what its workspace's folder shares, but no hidden files nor those of other projects: copy what it needs into the project`
 
 const elementsOutside = (path: string) =>
   `${path} lies outside the project and has elements in it, which could not be edited from here. Share data and functions from there, and write the elements in the project`

@@ -163,7 +163,13 @@ test("a project reads packages and what its workspace shares, and no other file 
     "node_modules/fonts/.keys.json": `"Found"`,
     "other/node_modules/fonts/index.js": `export default "Found"`,
     "secret.json": `"Found"`,
+    "series/two/.pelmor/jsx/index.d.ts": "",
+    "series/two/notes.txt": "Found",
+    "series/two/texts/notes.json": `"Found"`,
+    "series/two/node_modules/words/index.js": `export default "Found"`,
   })
+  await symlink(at("series/two/notes.txt"), at("series/brand/notes.txt"))
+  await symlink(at("series/two/texts"), at("node_modules/texts"))
   await symlink(at("secret.json"), at("series/brand/link.json"))
   await symlink(at("node_modules/.store/fonts/node_modules/fonts"), at("node_modules/linked"))
 
@@ -185,6 +191,11 @@ test("a project reads packages and what its workspace shares, and no other file 
     ["linked", [true]],
     ["fonts/.keys.json", refused],
     ["../../other/node_modules/fonts", refused],
+    ["../two/notes.txt", refused],
+    ["../two/texts/notes.json", refused],
+    ["../brand/notes.txt", refused],
+    ["texts/notes.json", refused],
+    ["../two/node_modules/words", refused],
   ] as const) {
     expect(await outcome(from, at("series"))).toEqual({ [from]: expected })
   }
