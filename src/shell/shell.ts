@@ -81,6 +81,8 @@ export interface Page {
   send(channel: string, ...values: unknown[]): void
   /** Ends the page's process, also one that hears nothing any more. That is a crash to all who listen. */
   end(): void
+  /** Starts anew what draws the windows of its browser, also where a drawing has no end. Pages draw on by themselves. */
+  restartGraphics(): void
   capture(): Promise<Screenshot>
   /** Each frame's every navigation runs only if all guards answer true. */
   guard(allows: (navigation: Navigation) => boolean): void

@@ -28,12 +28,16 @@ import { TerminalPopOut } from "../terminal/pop-out"
 import { updateHandlers } from "../updates/handlers"
 import { versionHandlers } from "../versions/handlers"
 import { voiceHandlers } from "../voices/handlers"
+import { HeldGraphics } from "../windows/held-graphics"
 import { workspaceHandlers } from "../workspaces/handlers"
 import { appHandlers } from "./app"
 import { broadcastEvents } from "./broadcasts"
 import type { AppEvents } from "./channels"
 
 const PERMISSIONS = ["local-fonts", "clipboard-read", "clipboard-sanitized-write", "media"]
+
+/** Somebody waits at the editor; a single frame of an export may take its time. */
+const HELD_MS = { live: 10_000, exact: 25_000 }
 
 /** The app, as far as windows ask it for something. */
 export interface IpcHost {
@@ -101,6 +105,7 @@ export function appCalls(app: IpcHost, popOut: TerminalPopOut) {
 }
 
 export function pageCalls(app: IpcHost, popOut: TerminalPopOut) {
+  const graphics = new HeldGraphics()
   return joinCalls([
     frameHandlers,
     terminalPageHandlers(app.services.terminals, popOut),
@@ -108,6 +113,8 @@ export function pageCalls(app: IpcHost, popOut: TerminalPopOut) {
       "app:toggle-full-screen": ({ page }: Caller) => {
         for (const window of [app.editor, app.terminalWindow]) if (window?.page === page) window.toggleFullScreen()
       },
+      "app:shaders-run": ({ page }: Caller, isRunning: boolean) =>
+        graphics.hear(page, isRunning, page === app.editor?.page ? HELD_MS.live : HELD_MS.exact),
       "app:close-window": ({ page }: Caller) => {
         if (page === app.editor?.page) app.editor.close()
       },

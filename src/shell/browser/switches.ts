@@ -34,6 +34,9 @@ const AWAKE = [
 /** With the last of them, a frame that may not take the focus by itself doesn't get it. */
 const PAGE_FEATURES = ["CanvasDrawElement", "MessagePortCloseEvent", "BlockingFocusWithoutUserActivation"]
 
+/** The graphics start anew each time that a shader holds them up, and not only three times. */
+const GRAPHICS_STAY = "--disable-gpu-process-crash-limit"
+
 /** Each sandboxed frame runs in a process of its own: project code that never ends holds up nothing but itself. */
 const FRAME_PROCESSES = "IsolateSandboxedIframes:grouping/per-document"
 
@@ -76,6 +79,7 @@ export function browserSwitches({ profile, isHidden, isUnpaced, addresses }: Bro
     ...(isUnpaced ? ["--disable-frame-rate-limit", "--disable-gpu-vsync"] : []),
     ...QUIET,
     ...AWAKE,
+    GRAPHICS_STAY,
     // The app is dark, and so is a window before its page has drawn.
     "--force-dark-mode",
     `--enable-blink-features=${PAGE_FEATURES}`,

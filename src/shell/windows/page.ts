@@ -56,6 +56,10 @@ export class WindowPage implements Page {
     this.tab.then(({ page }) => page.tell("Page.crash")).catch(() => {})
   }
 
+  restartGraphics(): void {
+    this.tab.then(({ browser }) => browser.tell("Browser.crashGpuProcess")).catch(() => {})
+  }
+
   async capture(): Promise<Screenshot> {
     const { page } = await this.tab
     // A picture that is asked for while one document gives way to another never comes.

@@ -9,6 +9,7 @@ const COMPILE_TIMEOUT_MS = 30_000
 const SHOWN_ERRORS = 3
 
 export interface Program {
+  source: string
   gpu: Gpu
   pipeline: GPURenderPipeline
   /** The author's uniforms, each binding with a buffer of its own. */
@@ -48,7 +49,7 @@ export async function compileShader(source: string, open: () => Promise<Gpu>): P
     layout: pipeline.getBindGroupLayout(1),
     entries: bindings.map(({ binding }, i) => ({ binding, resource: { buffer: buffers[i]! } })),
   })
-  return { gpu, pipeline, bindings, buffers, uniforms }
+  return { source, gpu, pipeline, bindings, buffers, uniforms }
 }
 
 function located({ lineNum, message }: GPUCompilationMessage): string {

@@ -5,6 +5,8 @@ import { Failure, type FailureCode } from "../../../shared/failure"
 
 export interface Gpu {
   device: GPUDevice
+  /** Tells, once it goes away, why. */
+  loss: Promise<string>
   format: GPUTextureFormat
   /** Every run draws on this one canvas. */
   canvas: OffscreenCanvas
@@ -56,6 +58,9 @@ export async function openGpu(): Promise<Gpu> {
   const visibility = GPUShaderStage.FRAGMENT
   return {
     device,
+    loss: device.lost.then(
+      ({ message, reason }) => `the GPU device was lost (${message || reason || "no reason given"})`,
+    ),
     format,
     canvas,
     context,

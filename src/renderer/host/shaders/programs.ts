@@ -4,12 +4,21 @@ import { NO_SOURCE } from "../../../runtime/shader/reflect"
 import { invalidInput } from "../../../shared/failure"
 import { compileShader, type Program } from "./compile"
 import { type Gpu, openGpu, Retryable } from "./gpu"
+import { heldUpBy } from "./gpu-work"
+
+/** A GPU that was lost is there again by then. */
+const COMES_BACK_MS = 1000
+
+const ENDLESS =
+  "The shader took so long that the GPU had to be started anew, so it isn't run again. Give its loops an end, or fewer steps."
 
 const REOPEN_AFTER_MS = 10_000
 /** Also the most shaders that one frame can use. */
 const MAX_PROGRAMS = 256
 
 interface Session {
+  /** When there is a GPU to open, on the page's clock. */
+  opensAt: number
   opening?: Promise<Gpu>
   gpu?: Gpu
   /** By source, the oldest first. */
@@ -28,8 +37,9 @@ export interface ShaderFailure {
   retryAt: number
 }
 
-let session: Session = { compilations: new Map() }
-let loss: string | undefined
+let session: Session = { opensAt: 0, compilations: new Map() }
+/** The sources of those that are never run again. */
+const endless = new Set<string>()
 
 /** The program of a WGSL source, compiled once. Rejects with a sentence for the author. */
 export async function shaderProgram(source: unknown): Promise<Program> {
@@ -48,7 +58,8 @@ function compilationOf(source: string): Compilation {
   const known = compilations.get(source)
   const isDue = known?.outcome && "error" in known.outcome && performance.now() > known.outcome.retryAt
   if (known && !isDue) return known
-  const compilation: Compilation = { program: compileShader(source, openSession) }
+  const program = endless.has(source) ? Promise.reject(invalidInput(ENDLESS)) : compileShader(source, openSession)
+  const compilation: Compilation = { program }
   compilation.program.then(
     (program) => {
       compilation.outcome = program
@@ -65,13 +76,13 @@ function compilationOf(source: string): Compilation {
 
 function openSession(): Promise<Gpu> {
   const opened = session
-  opened.opening ??= openGpu().then(
+  opened.opening ??= openAt(opened.opensAt).then(
     (gpu) => {
       opened.gpu = gpu
-      gpu.device.lost.then(({ message, reason }) => {
-        if (session !== opened) return
-        forgetPrograms()
-        loss = `the GPU device was lost (${message || reason || "no reason given"})`
+      gpu.loss.then(() => {
+        const culprit = heldUpBy()
+        if (culprit) endless.add(culprit)
+        session = { opensAt: performance.now() + COMES_BACK_MS, compilations: new Map() }
       })
       return gpu
     },
@@ -83,18 +94,13 @@ function openSession(): Promise<Gpu> {
   return opened.opening
 }
 
+async function openAt(time: number): Promise<Gpu> {
+  const waitMs = time - performance.now()
+  if (waitMs > 0) await new Promise((back) => setTimeout(back, waitMs))
+  return openGpu()
+}
+
 /** Whether the device is the page's current one, and not one that went away. */
 export function isCurrent(gpu: Gpu): boolean {
   return gpu === session.gpu
-}
-
-/** Why the last device went away, for the first who asks. */
-export function takeLoss(): string | undefined {
-  const reason = loss
-  loss = undefined
-  return reason
-}
-
-function forgetPrograms(): void {
-  session = { compilations: new Map() }
 }

@@ -1,10 +1,12 @@
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { HeldGraphics } from "../../../main/windows/held-graphics"
 import { type DrawingPage, openDrawingPage } from "../../../runtime/draw/gallery/open"
 import { LOOKS, MASK_VIEWS } from "../../../runtime/grade/choices"
 import { HUE_CURVES, TONE_CURVES } from "../../../runtime/grade/curves"
 import { GRADE_NUMBERS } from "../../../runtime/grade/numbers"
 import { GRADE_SECTIONS } from "../../../runtime/grade/sections"
 import type { Props } from "../../../runtime/scene/node"
+import type { Page } from "../../../shell/shell"
 import type { Picture, shaderPage } from "./test-page"
 
 let page: DrawingPage<typeof shaderPage>
@@ -106,10 +108,30 @@ test("a lost device fails its frame, and the next one gets a new device", async 
   await page.ask("run", TINTED, RED, GREEN)
   await page.ask("loseDevice", TINTED)
   await expect(page.ask("settled")).rejects.toThrow(
-    /^The shader's frame was not finished: the GPU device was lost \(.+\)\. Run this again\.$/,
+    /^The shader's frame was not finished: the GPU device was lost \(.+\)\. Run this again\./,
   )
   expect(await page.ask("run", TINTED, RED, GREEN)).toEqual([0, 255, 0, 255])
   await page.ask("settled")
+})
+
+test("a shader without end is ended and never run again, and all others go on", async () => {
+  // What draws it starts anew, so no other test may use it.
+  const page = await openDrawingPage<typeof shaderPage>("src/renderer/host/shaders/test-page.ts", { hasDisk: true })
+  const session = await page.page.browser().target().createCDPSession()
+  const window = { isGone: false, restartGraphics: () => void session.send("Browser.crashGpuProcess") } as Page
+  const graphics = new HeldGraphics()
+  page.browser.loopback.calls.handle("app:shaders-run", (_caller, isRunning: boolean) =>
+    graphics.hear(window, isRunning, 4000),
+  )
+  const endless = shader("var a = uv.x; loop { a += 0.1; if (a < 0.0) { break; } } return vec4f(a);")
+  await page.ask("run", TINTED, RED, GREEN)
+  await page.ask("run", endless, RED)
+  await expect(page.ask("settled")).rejects.toThrow("The shader's frame was not finished")
+  await vi.waitFor(() => expect(page.ask("state", endless)).resolves.toMatch("The shader took so long"))
+  expect(await page.ask("state", TINTED)).toBe("compiling")
+  expect(await page.ask("run", TINTED, RED, GREEN)).toEqual([0, 255, 0, 255])
+  await page.ask("settled")
+  await page.close()
 })
 
 test("a machine without a GPU is asked again after a while", async () => {

@@ -7,7 +7,8 @@ import { packUniforms } from "../../../runtime/shader/uniforms"
 import { Failure } from "../../../shared/failure"
 import type { Program } from "./compile"
 import { type Gpu, within } from "./gpu"
-import { isCurrent, takeLoss } from "./programs"
+import { follow } from "./gpu-work"
+import { isCurrent } from "./programs"
 
 const SETTLE_TIMEOUT_MS = 30_000
 
@@ -40,6 +41,7 @@ export function runShader(program: Program, frame: ShaderFrame): OffscreenCanvas
       () => undefined,
     )
   }
+  follow(program.source, device)
   runs.gpus.add(gpu)
   runs.refusal = firstOf(runs.refusal, refusal)
   return canvas
@@ -91,16 +93,23 @@ function beneath(gpu: Gpu, width: number, height: number): NonNullable<Gpu["bene
 export async function shadersSettled(): Promise<void> {
   const { gpus, refusal } = runs
   runs = noRuns()
-  const loss = takeLoss()
   if (gpus.size === 0) return
-  if (loss) throw unfinished(loss)
   const [refused] = await within(
     SETTLE_TIMEOUT_MS,
-    Promise.all([refusal, ...Array.from(gpus, ({ device }) => device.queue.onSubmittedWorkDone())]),
+    Promise.all([refusal, ...Array.from(gpus, finish)]),
     "The GPU did not finish the shader's frame in time; simplify the shader or try again.",
   )
   if (refused) throw new Failure("failed", `The shader's frame failed on the GPU: ${refused}.`)
-  if (![...gpus].every(isCurrent)) throw unfinished(takeLoss() ?? "the GPU device was lost")
+}
+
+/** Fails where the device goes away before its work is done. The page hears of that a moment later. */
+async function finish(gpu: Gpu): Promise<void> {
+  const hasEnded = await gpu.device.queue.onSubmittedWorkDone().then(
+    () => true,
+    () => false,
+  )
+  if (hasEnded && isCurrent(gpu)) return
+  throw new Failure("unavailable", `The shader's frame was not finished: ${await gpu.loss}. Run this again.`)
 }
 
 function noRuns(): Runs {
@@ -109,8 +118,4 @@ function noRuns(): Runs {
 
 async function firstOf(earlier: Runs["refusal"], later: Runs["refusal"]): Promise<string | undefined> {
   return (await earlier) ?? later
-}
-
-function unfinished(reason: string): Failure {
-  return new Failure("unavailable", `The shader's frame was not finished: ${reason}. Run this again.`)
 }

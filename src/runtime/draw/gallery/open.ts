@@ -4,7 +4,8 @@ import { symlink } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
 import { fileURLToPath } from "node:url"
 import * as esbuild from "esbuild"
-import { startTestBrowser } from "../../../shell/loopback/test-browser"
+import type { Page as BrowserPage } from "puppeteer-core"
+import { startTestBrowser, type TestBrowser, type TestBrowserOptions } from "../../../shell/loopback/test-browser"
 import type { galleryPage } from "./page"
 
 type Functions = Record<string, (...values: never[]) => unknown>
@@ -15,6 +16,8 @@ export interface DrawingPage<Page extends Functions> {
     name: Name,
     ...values: Parameters<Page[Name]>
   ): Promise<Awaited<ReturnType<Page[Name]>>>
+  browser: TestBrowser
+  page: BrowserPage
   close(): Promise<void>
 }
 
@@ -25,8 +28,11 @@ export const referenceFile = (room: string, name: string) =>
   `src/runtime/draw/gallery/references/${`${room}-${name}`.replace(/[^\w.]+/g, "-")}.png`
 
 /** `script` is the page's source; it leaves its functions in `globalThis.page`. The fonts are those of the built app. */
-export async function openDrawingPage<Page extends Functions>(script: string): Promise<DrawingPage<Page>> {
-  const browser = await startTestBrowser('<!doctype html><script type="module" src="page.js"></script>')
+export async function openDrawingPage<Page extends Functions>(
+  script: string,
+  options?: TestBrowserOptions,
+): Promise<DrawingPage<Page>> {
+  const browser = await startTestBrowser('<!doctype html><script type="module" src="page.js"></script>', options)
   const folder = dirname(fileURLToPath(browser.address))
   await esbuild.build({ entryPoints: [script], bundle: true, format: "esm", outfile: join(folder, "page.js") })
   await symlink(resolve("dist/renderer/assets"), join(folder, "assets"))
@@ -39,6 +45,8 @@ export async function openDrawingPage<Page extends Functions>(script: string): P
         name,
         values as unknown[],
       ),
+    browser,
+    page,
     close: () => browser.close(),
   }
 }
