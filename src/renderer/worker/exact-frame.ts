@@ -1,5 +1,6 @@
 // A project mounted for one job, and its scenes drawn exactly: the road to every picture that leaves the worker.
 
+import { hideMaskViews } from "../../runtime/draw/draw-film"
 import { drawScene } from "../../runtime/draw/draw-scene"
 import type { SceneNode } from "../../runtime/scene/node"
 import { tagged } from "../../runtime/scene/world"
@@ -107,6 +108,7 @@ async function settleFrame(
     await mount.sync()
   }
   await mount.settleHolds()
+  if (media.exportKey !== undefined) hideMaskViews(scene)
   if (following !== undefined && mount.mayGoOn) {
     mount.keepTree()
     syncAhead(mount, following)

@@ -1,5 +1,5 @@
 import { createEffect, createSignal, onCleanup, onMount } from "solid-js"
-import { drawScene } from "../../../../runtime/draw/draw-scene"
+import { drawFilm } from "../../../../runtime/draw/draw-film"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { outputSize, placement } from "../../../../shared/export/picture"
 import type { ExportVideo } from "../../../../shared/export/settings"
@@ -63,7 +63,7 @@ function draw(
   ctx.clip()
   const place = placement(frame.width, frame.height, file.width, file.height)
   ctx.translate(place.x * scale, place.y * scale)
-  drawScene(ctx, scene, playhead.time(), { media: mount.media, spans, scale: place.scale * scale })
+  drawFilm(ctx, scene, playhead.time(), { media: mount.media, spans, scale: place.scale * scale })
   // Behind what is drawn: nothing in a file blends with it.
   ctx.resetTransform()
   ctx.globalCompositeOperation = "destination-over"

@@ -1,4 +1,4 @@
-import { drawScene } from "../../../../runtime/draw/draw-scene"
+import { drawFilm } from "../../../../runtime/draw/draw-film"
 import { newCanvas } from "../../../../runtime/draw/drawing"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { savePicture } from "../../monitor/save-picture"
@@ -11,7 +11,7 @@ export async function saveFrame(project: EditorProject): Promise<void> {
   await savePicture(project, `${project.info()?.name ?? "project"}-${frame.props.name || frame.id}`, () => {
     const { width, height } = frameSize(frame)
     const ctx = newCanvas(width, height)
-    drawScene(ctx, frame, project.playhead.time(), { media: shown.media, spans: shown.spans(), scale: 1 })
+    drawFilm(ctx, frame, project.playhead.time(), { media: shown.media, spans: shown.spans(), scale: 1 })
     return ctx.canvas
   })
 }

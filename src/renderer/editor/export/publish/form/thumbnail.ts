@@ -1,4 +1,4 @@
-import { drawScene } from "../../../../../runtime/draw/draw-scene"
+import { drawFilm } from "../../../../../runtime/draw/draw-film"
 import { newCanvas } from "../../../../../runtime/draw/drawing"
 import { frameSize } from "../../../../../runtime/scene/frame-size"
 import { YOUTUBE } from "../../../../../shared/publish/checks"
@@ -15,7 +15,7 @@ export function thumbnailOfFrame({ picture, playhead }: EditorProject): { name: 
   const { width, height } = frameSize(frame)
   const scale = Math.min(1, LONG_SIDE / Math.max(width, height))
   const ctx = newCanvas(Math.round(width * scale), Math.round(height * scale))
-  drawScene(ctx, frame, playhead.time(), { media: shown.media, spans: shown.spans(), scale })
+  drawFilm(ctx, frame, playhead.time(), { media: shown.media, spans: shown.spans(), scale })
   let image = encoded(ctx.canvas, "image/jpeg", QUALITIES[0])
   for (const quality of QUALITIES.slice(1)) {
     if (image.length <= YOUTUBE.thumbnailMaxBytes) break
