@@ -359,6 +359,23 @@ test("a copy has the clips of one moment, though they are moved while it is made
   expect(await assets(copy.dir)).toEqual(["a", "a/2.mov", "b", "b/1.mov", "b/3.mov"])
 })
 
+test("a copy outlasts the project that it was made from, with all that its films play", async () => {
+  const { id, dir } = await projects.create("Trip")
+  const played = { "footage/card.mov": "card", "exports/intro.mp4": "intro" }
+  for (const [path, text] of Object.entries(played)) {
+    await mkdir(dirname(join(dir, path)), { recursive: true })
+    await writeFile(join(dir, path), text)
+  }
+  await writeFile(join(dir, "exports/other.mp4"), "nobody plays it")
+  await symlink(join(dir, "footage/card.mov"), join(dir, "assets/card.mov"))
+  await symlink("../exports/intro.mp4", join(dir, "assets/intro.mp4"))
+  const copy = await duplicateProject(projects, id)
+  await rm(dir, { recursive: true })
+  const texts = ["card.mov", "intro.mp4"].map((name) => readFile(join(copy.dir, "assets", name), "utf8"))
+  expect(await Promise.all(texts)).toEqual(["card", "intro"])
+  expect(await readdir(join(copy.dir, "exports"))).toEqual(["intro.mp4"])
+})
+
 test("the next start removes a copy that was being made as the app ended", async () => {
   const { dir } = await projects.create("Trip")
   const { pid: ended } = spawnSync(process.execPath, ["--version"])

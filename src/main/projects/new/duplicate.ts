@@ -1,12 +1,12 @@
 import { constants } from "node:fs"
-import { cp, rename, rm } from "node:fs/promises"
-import { basename, dirname, join, normalize, relative } from "node:path"
+import { cp, readlink, realpath, rename, rm, symlink } from "node:fs/promises"
+import { basename, dirname, isAbsolute, join, normalize, relative } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { freeFolder } from "../../files/folder-name"
 import { JOURNAL } from "../../files/journal"
 import { ownFile } from "../../files/own-files"
 import { updatePackageJson } from "../../files/package-json"
-import { exists, isTaken } from "../../files/paths"
+import { exists, isBelow, isTaken } from "../../files/paths"
 import { serial } from "../../files/serial"
 import { type FolderWalk, walkFolder } from "../../files/walk-folder"
 import { removeStaleTemps, TEMP_PREFIX, tempPath, writeFileAtomic } from "../../files/write-file"
@@ -37,6 +37,7 @@ export async function duplicateProject(projects: Projects, project: string): Pro
     if (projects.state(id).dir !== dir || !(await exists(dir))) {
       throw new Failure("conflict", `The folder of ${name} was moved while it was copied. Duplicate it again.`)
     }
+    await ownLinks(dir, copy)
     const copied = await readTracked(copy)
     for (const [path, text] of now.files) {
       if (copied.files.get(path) !== text) await writeFileAtomic(await ownFile(copy, path), text)
@@ -82,15 +83,30 @@ async function catchUp(state: ProjectState, dir: string, copy: string): Promise<
   }
 }
 
+/** Has the copy play files of its own where a link leads to one of the first project, which may go to the trash. */
+async function ownLinks(dir: string, copy: string): Promise<void> {
+  const home = await realpath(dir)
+  for (const path of (await walk(copy)).links) {
+    const target = await realpath(join(dir, path)).catch(() => undefined)
+    if (!target || !isBelow(home, target)) continue
+    const [link, own] = [join(copy, path), join(copy, relative(home, target))]
+    // Such as an export that the film plays.
+    if (!(await exists(own))) await cp(target, own, COPYING)
+    if (!isAbsolute(await readlink(link))) continue
+    await rm(link)
+    await symlink(relative(dirname(link), own), link)
+  }
+}
+
 const copyEntry = (from: string, to: string, project: string) =>
   cp(from, to, {
-    recursive: true,
-    verbatimSymlinks: true,
+    ...COPYING,
     // What was there as the copy began may have gone.
     filter: async (path) => isCopied(relative(project, path)) && (await isTaken(path)),
-    // Where the disk can, the copy of a film takes no room.
-    mode: constants.COPYFILE_FICLONE,
   })
+
+/** Where the disk can, the copy of a film takes no room. */
+const COPYING = { recursive: true, verbatimSymlinks: true, mode: constants.COPYFILE_FICLONE }
 
 /** What is being written right now has another name in a moment. */
 const isCopied = (path: string) => !LEFT_OUT.includes(normalize(path)) && !basename(path).startsWith(TEMP_PREFIX)
