@@ -13,7 +13,7 @@ import { Failure } from "../../shared/failure"
 import { fileStamp } from "../../shared/media/stamp"
 import { reasonOf } from "../../shared/plain-words"
 import { freePath } from "../files/free-name"
-import { placeNew } from "../files/made-files"
+import { madeFiles, placeNew } from "../files/made-files"
 import { leadToOne, makeFolder } from "../files/paths"
 import { moveOver } from "../files/write-file"
 import { log } from "../log/log"
@@ -235,6 +235,7 @@ export class Exporter {
     job.isLanding = true
     try {
       job.path = await this.#place(partialPath(job.path), job)
+      await (await madeFiles()).addFilm(job.path)
       job.written = fileStamp(await stat(job.path))
     } catch (error) {
       throw new Failure("failed", `Could not move the export into place: ${reasonOf(error)}`)
@@ -252,22 +253,24 @@ export class Exporter {
 
   /** Replaces what stood there when the export was asked for. Whatever has come meanwhile stays. */
   async #place(file: string, { path, replaces }: Job): Promise<string> {
-    if (replaces === undefined || stampNow(path) !== replaces) return placeNew(file, path)
-    if (!this.queue.endedAt(path).some(({ written }) => written === replaces)) {
-      await this.giveUp(path)
-      return placeNew(file, path)
-    }
+    const isReplaced = replaces !== undefined && stampNow(path) === replaces
+    if (!isReplaced || !(await this.makeWay(path))) return placeNew(file, path)
     await moveOver(file, path)
     return path
   }
 
-  /** Moves a file to the trash whose name is wanted. One that can't go there keeps it. */
-  async giveUp(path: string): Promise<void> {
+  /**
+   * Makes way for an export. True where an earlier one stands, to be written over; any other file goes to the trash, or
+   * keeps its name where there is none.
+   */
+  async makeWay(path: string): Promise<boolean> {
+    if (await (await madeFiles()).hasFilm(path)) return true
     try {
       await this.trash(path)
     } catch (error) {
       log("warn", `[export] ${(error as Error).message}`)
     }
+    return false
   }
 
   /** Ends whatever works for the job. What has begun settles it once all of that is gone. */

@@ -1,8 +1,9 @@
 import { appendFile, readFile, stat, writeFile } from "node:fs/promises"
-import { dirname, join } from "node:path"
+import { basename, dirname, join } from "node:path"
 import pLimit from "p-limit"
+import { fileStamp } from "../../shared/media/stamp"
 import { userDataDir } from "../user-data"
-import { sumOf } from "./content"
+import { sha1, sumOf } from "./content"
 import { about } from "./disk-errors"
 import { versionOf } from "./file-version"
 import { freePath, pathBeside } from "./free-name"
@@ -41,17 +42,17 @@ export async function madeFiles(project?: string): Promise<MadeFiles> {
 }
 
 const READ_AT_ONCE = 4
-const SUM_BYTES = 65
+const MARK_BYTES = 65
 /** Whoever made more than that meets the oldest ones as a person's. */
 const MOST = 20_000
 
-/** The sums of what was made in one place, each on a line. They name no paths, for people move their folders. */
+/** What was made in one place, by its sums, each on a line. They name no paths, for people move their folders. */
 export class MadeFiles {
   constructor(private readonly record: string) {}
 
   /** Whether each of these files holds just what the app once wrote. */
   async has(...files: string[]): Promise<boolean> {
-    const known = new Set(await this.#sums())
+    const known = await this.#marks()
     const are = pLimit(READ_AT_ONCE).map(files, async (file) => {
       const found = await stat(file).catch(() => undefined)
       if (known.size === 0 || !found?.isFile()) return false
@@ -64,11 +65,16 @@ export class MadeFiles {
 
   /** Writes down what was made, before it gets its name. */
   async add(...files: string[]): Promise<void> {
-    const sums = await pLimit(READ_AT_ONCE).map(files, (file) => sumOf(file))
-    await makeFolder(dirname(this.record))
-    await appendFile(this.record, sums.map((sum) => `${sum}\n`).join(""))
-    if ((await stat(this.record)).size <= 2 * MOST * SUM_BYTES) return
-    await writeFileAtomic(this.record, `${(await this.#sums()).slice(-MOST).join("\n")}\n`)
+    await this.#note(await pLimit(READ_AT_ONCE).map(files, (file) => sumOf(file)))
+  }
+
+  /** Whether a film is still as the app finished it. To read all of it would take minutes: its stamp has to do. */
+  async hasFilm(path: string): Promise<boolean> {
+    return (await this.#marks()).has(await filmMark(path))
+  }
+
+  async addFilm(path: string): Promise<void> {
+    await this.#note([await filmMark(path)])
   }
 
   /** Where a file would be put now that is still to be made. */
@@ -107,10 +113,19 @@ export class MadeFiles {
     })
   }
 
-  async #sums(): Promise<string[]> {
-    return (await readFile(this.record, "utf8").catch(() => "")).split("\n").filter(Boolean)
+  async #marks(): Promise<Set<string>> {
+    return new Set((await readFile(this.record, "utf8").catch(() => "")).split("\n").filter(Boolean))
+  }
+
+  async #note(marks: readonly string[]): Promise<void> {
+    await makeFolder(dirname(this.record))
+    await appendFile(this.record, marks.map((mark) => `${mark}\n`).join(""))
+    if ((await stat(this.record)).size <= 2 * MOST * MARK_BYTES) return
+    await writeFileAtomic(this.record, `${[...(await this.#marks())].slice(-MOST).join("\n")}\n`)
   }
 }
+
+const filmMark = async (path: string) => `${fileStamp(await stat(path))} ${sha1(basename(path))}`
 
 async function written<T>(path: string, data: string | Uint8Array, place: (temp: string) => Promise<T>): Promise<T> {
   const temp = tempPath(path)

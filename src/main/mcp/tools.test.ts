@@ -176,6 +176,9 @@ test("a scene leaves as a cut for other editors", async () => {
     format: "fcpxml",
     clips: 1,
   })
+  const again = (overwrite: boolean) => done("export", { projectId, id: "main", path, overwrite })
+  expect((await again(false)).data).toMatchObject({ path: join(dir, "exports", "cut 2.fcpxml"), keptExisting: path })
+  expect((await again(true)).data.path).toBe(path)
   const refused = await call("export", { projectId, id: "main", path, format: "srt" })
   expect(refused.refusal).toContain("path ends in .fcpxml but format is srt. End path in .srt")
 })

@@ -12,7 +12,7 @@ import { writeHandoff } from "./write-handoff"
 export interface HandoffHost {
   projects: Pick<Projects, "get" | "ensureCompiles">
   worker: Worker
-  exporter: Pick<Exporter, "giveUp">
+  exporter: Pick<Exporter, "makeWay">
 }
 
 interface HandoffOptions {
@@ -34,8 +34,8 @@ export async function exportHandoff(
   const { id, dir } = host.projects.get(projectId)
   const asked = await exportTarget(dir, sceneId, format, path)
   const plan = await host.worker.ask("handoff", { projectId: id, id: sceneId, range })
-  if (replace && (await isTaken(asked))) await host.exporter.giveUp(asked)
-  const result = await writeHandoff(plan, format, asked)
+  const isOver = replace && (await isTaken(asked)) && (await host.exporter.makeWay(asked))
+  const result = await writeHandoff(plan, format, asked, isOver)
   log("info", `[handoff] wrote ${format} for ${id}/${sceneId}: ${result.path}`)
   return result.path === asked ? result : { ...result, keptExisting: asked }
 }

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs"
-import { readFile, rm, writeFile } from "node:fs/promises"
+import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import type { HandoffFormat } from "../../../shared/handoff/format"
@@ -103,7 +103,7 @@ function handoffCall(dir: string) {
         return planOf([], {}, HELLO) as never
       },
     },
-    exporter: { giveUp: rm },
+    exporter: { makeWay: async () => false },
   }
   const { "project:handoff": handoff } = handoffHandlers(host)
   return { asked, handoff: async (...call: Parameters<typeof handoff>) => handoff(...call) }

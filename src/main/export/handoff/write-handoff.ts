@@ -8,7 +8,8 @@ import {
 } from "../../../shared/handoff/format"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
 import { round } from "../../../shared/numbers"
-import { writeNew } from "../../files/made-files"
+import { madeFiles, writeNew } from "../../files/made-files"
+import { writeFileAtomic } from "../../files/write-file"
 import { captionCues, toSrt, toVtt } from "./captions"
 import { sourceFacts } from "./source-facts"
 import { toFcpxml } from "./timeline/fcpxml"
@@ -28,10 +29,18 @@ interface HandoffText {
   result: Omit<HandoffResult, "path">
 }
 
-/** Writes a scene as captions or as a timeline, under the first free name. */
-export async function writeHandoff(plan: HandoffPlan, format: HandoffFormat, path: string): Promise<HandoffResult> {
+/** Writes a scene as captions or as a timeline, under the first free name or over what is there. */
+export async function writeHandoff(
+  plan: HandoffPlan,
+  format: HandoffFormat,
+  path: string,
+  isOver = false,
+): Promise<HandoffResult> {
   const { text, result } = await handoffText(plan, format)
-  return { path: await writeNew(path, text), ...result }
+  if (isOver) await writeFileAtomic(path, text)
+  const written = isOver ? path : await writeNew(path, text)
+  await (await madeFiles()).addFilm(written)
+  return { path: written, ...result }
 }
 
 export async function handoffText(plan: HandoffPlan, format: HandoffFormat): Promise<HandoffText> {
