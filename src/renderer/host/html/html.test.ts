@@ -176,7 +176,7 @@ test("a layer that goes while it is painted leaves nothing behind", async () => 
 /** The last test: the page never tries again. */
 test("markup is drawn as a picture where live elements can't be painted", async () => {
   await app.page.evaluate(() => script.loseLivePainting())
-  const markup = raw("<style>p > a, img { width: 30px; height: 30px }</style><img src=a.png>&nbsp;<br>")
+  const markup = raw("<style>p > a, img { width: 30px; height: 30px }</style><img src=a.png>&nbsp;<br>\u000b\ud83d")
   const files = { "a.png": await plain("red") }
   for (const layer of ["first", "second"]) {
     expect(await paint(markup, [[15, 15], [45, 15]], { layer, files })).toEqual([RED, NOTHING]) // biome-ignore format: points

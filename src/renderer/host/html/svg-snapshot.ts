@@ -1,3 +1,4 @@
+import { writableInXml } from "../../../shared/escape-markup"
 import type { Sheet } from "./painter"
 
 /**
@@ -11,7 +12,7 @@ export async function svgSnapshot(
   const page = content.ownerDocument.createElement("div")
   page.style.cssText = `display: block; width: ${width}px; height: ${height}px; overflow: hidden; font-family: Inter, sans-serif`
   page.append(content)
-  const markup = new XMLSerializer().serializeToString(page)
+  const markup = writableInXml(new XMLSerializer().serializeToString(page))
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width * scale}" height="${height * scale}" viewBox="0 0 ${width} ${height}"><foreignObject x="0" y="0" width="100%" height="100%">${markup}</foreignObject></svg>`
   const picture = new Image()
   picture.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`

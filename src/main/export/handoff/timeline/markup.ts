@@ -1,9 +1,6 @@
 // Names and paths are whatever people and projects make them; all of it goes into documents through here.
 
-import { escapeMarkup } from "../../../../shared/escape-markup"
-
-/** XML can't hold these, not even escaped: most control characters, and halves of surrogate pairs. */
-const UNWRITABLE = /[^\t\n\r\x20-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
+import { escapeMarkup, writableInXml } from "../../../../shared/escape-markup"
 
 type Value = string | number
 
@@ -26,5 +23,5 @@ export function group(tag: string, ...elements: string[]): string {
 }
 
 function escapeXml(value: Value): string {
-  return escapeMarkup(String(value).replace(UNWRITABLE, "\uFFFD")).replaceAll('"', "&quot;")
+  return escapeMarkup(writableInXml(String(value))).replaceAll('"', "&quot;")
 }
