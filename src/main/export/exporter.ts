@@ -14,7 +14,7 @@ import { fileStamp } from "../../shared/media/stamp"
 import { reasonOf } from "../../shared/plain-words"
 import { freePath } from "../files/free-name"
 import { madeFiles, placeNew } from "../files/made-files"
-import { leadToOne, makeFolder } from "../files/paths"
+import { makeFolder } from "../files/paths"
 import { moveOver } from "../files/write-file"
 import { log } from "../log/log"
 import { closeReaders } from "../media/frames/frame-readers"
@@ -30,7 +30,7 @@ import { mixSound } from "./mix/mix"
 import { type ExportRequest, type Job, newJob, refusedOffline } from "./queue/job"
 import { ExportQueue } from "./queue/queue"
 import { whyFailed } from "./queue/why-failed"
-import { normalizeConfig, partialPath } from "./target"
+import { normalizeConfig, partialPath, requireNotPlayed } from "./target"
 
 interface LevelledSound extends Sound {
   levels: Levelling
@@ -148,9 +148,7 @@ export class Exporter {
       // What looks finished but lacks footage is never written unasked.
       if (!job.allowOffline) throw new Failure("failed", offlineRefusal(offline))
     }
-    for (const path of job.replaces === undefined ? [] : (plan.plays ?? [])) {
-      if (await leadToOne(path, job.path)) throw new Failure("invalid-input", playedSentence(job.path))
-    }
+    await requireNotPlayed(job.path, plan.plays)
     job.state = "rendering"
     await makeFolder(dirname(job.path))
 
@@ -305,9 +303,6 @@ function offlineRefusal(list: readonly OfflineMedia[]): string {
     return `${offlineSentence(list)}. Mend that and export again, or export without them.`
   return `${offlineSentence(list)}. Relink or restore the file, or export anyway: offline media is written as a red "Media Offline" slate, and its sound is left out.`
 }
-
-const playedSentence = (path: string) =>
-  `${basename(path)} is a file that the film plays, and the export would replace it. Choose another name.`
 
 /** Nothing for no file. In one step, so that a job knows what there was as it was asked for. */
 function stampNow(path: string): string | undefined {

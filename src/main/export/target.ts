@@ -9,7 +9,7 @@ import {
 } from "../../shared/export/settings"
 import { invalidInput } from "../../shared/failure"
 import { ownFolder } from "../files/own-files"
-import { fromHome, isBelow } from "../files/paths"
+import { fromHome, isBelow, isTaken, leadToOne } from "../files/paths"
 
 /**
  * Where a scene's file goes. A path that is not absolute counts from the folder of the project's exports, where it goes
@@ -24,6 +24,16 @@ export async function exportTarget(
   const path = resolve(projectFolder, "exports", fromHome(given || `${safeName(sceneId)}.${extension}`))
   if (isBelow(projectFolder, path)) await ownFolder(projectFolder, relative(projectFolder, dirname(path)))
   return path
+}
+
+/** Fails for a path that leads to a file of the film itself. */
+export async function requireNotPlayed(path: string, plays: readonly string[] = []): Promise<void> {
+  if (!(await isTaken(path))) return
+  for (const file of plays) {
+    if (!(await leadToOne(file, path))) continue
+    const why = "is a file that the film plays, and the export would replace it"
+    throw invalidInput(`${basename(path)} ${why}. Choose another name.`)
+  }
 }
 
 /** Where a file grows until it is whole: beside its target and hidden. */

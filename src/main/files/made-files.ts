@@ -2,6 +2,7 @@ import { appendFile, readFile, stat, writeFile } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import pLimit from "p-limit"
 import { fileStamp } from "../../shared/media/stamp"
+import { log } from "../log/log"
 import { userDataDir } from "../user-data"
 import { sha1, sumOf } from "./content"
 import { about } from "./disk-errors"
@@ -70,7 +71,8 @@ export class MadeFiles {
 
   /** Whether a film is still as the app finished it. To read all of it would take minutes: its stamp has to do. */
   async hasFilm(path: string): Promise<boolean> {
-    return (await this.#marks()).has(await filmMark(path))
+    const mark = await filmMark(path).catch(() => "")
+    return (await this.#marks()).has(mark)
   }
 
   async addFilm(path: string): Promise<void> {
@@ -107,21 +109,31 @@ export class MadeFiles {
     return written(path, data, async (temp) => {
       await this.add(temp)
       if (putIfFree(temp, path)) return undefined
-      const theirs = (await this.has(path)) ? undefined : setAside(path)
+      const theirs = await this.setAside(path)
       await moveOver(temp, path)
       return theirs
     })
+  }
+
+  /** Has a file give up its name unless it is the app's own. */
+  async setAside(path: string): Promise<string | undefined> {
+    return (await isTaken(path)) && !(await this.has(path)) ? setAside(path) : undefined
   }
 
   async #marks(): Promise<Set<string>> {
     return new Set((await readFile(this.record, "utf8").catch(() => "")).split("\n").filter(Boolean))
   }
 
+  /** What can't be noted is met as a person's, and costs nobody the file that was made. */
   async #note(marks: readonly string[]): Promise<void> {
-    await makeFolder(dirname(this.record))
-    await appendFile(this.record, marks.map((mark) => `${mark}\n`).join(""))
-    if ((await stat(this.record)).size <= 2 * MOST * MARK_BYTES) return
-    await writeFileAtomic(this.record, `${[...(await this.#marks())].slice(-MOST).join("\n")}\n`)
+    try {
+      await makeFolder(dirname(this.record))
+      await appendFile(this.record, marks.map((mark) => `${mark}\n`).join(""))
+      if ((await stat(this.record)).size <= 2 * MOST * MARK_BYTES) return
+      await writeFileAtomic(this.record, `${[...(await this.#marks())].slice(-MOST).join("\n")}\n`)
+    } catch (error) {
+      log("warn", `[files] ${this.record} could not be written: ${(error as Error).message}`)
+    }
   }
 }
 

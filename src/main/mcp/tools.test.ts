@@ -264,9 +264,14 @@ test("no tool writes over what it reads, nor over a file that somebody else made
   const clip = join(dir, "assets", "clip.mp4")
   await writeFile(join(dir, "index.tsx"), FILM.replace("<rect", '<video id="clip" src="clip.mp4" end={2} /><rect'))
   const size = (await stat(clip)).size
+  const words = join(dir, "assets", "talk.srt")
+  await writeFile(words, "1\n00:00:00,000 --> 00:00:01,000\nHello\n")
   const { refusal } = await call("export", { projectId, id: "main", path: clip, overwrite: true })
   expect(refusal).toContain("clip.mp4 is a file that the film plays, and the export would replace it.")
   expect((await stat(clip)).size).toBe(size)
+  await writeFile(join(dir, "index.tsx"), FILM.replace("<rect", '<captions id="words" src="talk.srt" end={2} /><rect'))
+  const captions = await call("export", { projectId, id: "main", path: words, overwrite: true })
+  expect(captions.refusal).toContain("talk.srt is a file that the film plays")
 })
 
 test.skipIf(!process.env.DISPLAY)("the editor window can be seen", async () => {

@@ -19,6 +19,8 @@ export interface HandoffPlan {
   captions: number
   /** The files that can't be read: the timeline has gaps where they would be. */
   offline: OfflineMedia[]
+  /** The paths of all files that the film plays. */
+  plays?: string[]
   /** How many elements no timeline file can hold, by the word for them: "text", "shapes". */
   left: Record<string, number>
 }

@@ -5,7 +5,7 @@ import { log } from "../../log/log"
 import type { Projects } from "../../projects/projects"
 import type { Worker } from "../../windows/worker"
 import type { Exporter } from "../exporter"
-import { exportTarget } from "../target"
+import { exportTarget, requireNotPlayed } from "../target"
 import { writeHandoff } from "./write-handoff"
 
 /** What a handoff needs of the app. */
@@ -34,6 +34,7 @@ export async function exportHandoff(
   const { id, dir } = host.projects.get(projectId)
   const asked = await exportTarget(dir, sceneId, format, path)
   const plan = await host.worker.ask("handoff", { projectId: id, id: sceneId, range })
+  if (replace) await requireNotPlayed(asked, plan.plays)
   const isOver = replace && (await isTaken(asked)) && (await host.exporter.makeWay(asked))
   const result = await writeHandoff(plan, format, asked, isOver)
   log("info", `[handoff] wrote ${format} for ${id}/${sceneId}: ${result.path}`)

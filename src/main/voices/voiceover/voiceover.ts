@@ -4,8 +4,8 @@ import { beginningOf } from "../../../shared/beginning"
 import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { jsonText, readJson } from "../../files/json"
+import { madeFiles } from "../../files/made-files"
 import { serial } from "../../files/serial"
-import { writeFileAtomic } from "../../files/write-file"
 import { untilAborted } from "../../hosts/until-aborted"
 import { captionSegments, type Segment, toUs } from "../../model-host/words/timed-words"
 import { fileSize } from "../../models/status"
@@ -82,9 +82,12 @@ export function createVoiceover(
   const voiceover = serial(path, async () => {
     const words = await readVoiceover(folder, stem)
     if (words) return { path, transcript, ...words, reused: true }
-    const made = await speak(speaker, request, path, signal)
-    await writeFileAtomic(transcript, jsonText(made))
-    return { path, transcript, ...made, reused: false }
+    const made = await madeFiles()
+    await made.setAside(path)
+    const spoken = await speak(speaker, request, path, signal)
+    await made.add(path)
+    await made.replace(transcript, jsonText(spoken))
+    return { path, transcript, ...spoken, reused: false }
   })
   return untilAborted(voiceover, signal)
 }

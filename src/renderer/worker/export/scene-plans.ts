@@ -65,6 +65,7 @@ export function handoffPlan({ id, range, ...film }: SceneRequest): Promise<Hando
         duration: window[1] - window[0],
       },
       ...handoffClips(mount.media, scene, spans, window, frame),
+      plays: mount.media.playedFiles(),
     }
   })
 }
