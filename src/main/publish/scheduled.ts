@@ -131,7 +131,7 @@ export async function moveDate(
   const waits = async (scene?: string) => heldVideo(await recordsOf(dir), scene)
   if (publishAt === null) {
     const waiting = await waits(scene ?? firstOf(await videoDatesOf(dir)))
-    if (waiting) throw stillGoesPublic(waiting, "Delete it in YouTube Studio if it shall not.")
+    if (waiting) throw stillGoesPublic(waiting, "To stop that, delete it in YouTube Studio.")
   }
   const say = async (at: string | null | undefined) => {
     if (scene === undefined) await uses.setPlan(projectId, { publishAt: at ?? null })

@@ -51,11 +51,12 @@ export function Calendar(props: CalendarProps) {
   /** Without a day the project's date is taken away. */
   function drop(id: string, day: string | null, scene?: string): void {
     const project = props.projects.find((project) => project.id === id)
-    const planned = scene === undefined ? project?.plan : project?.videos?.find((video) => video.scene === scene)
-    if (!project || (scene !== undefined && !planned)) return
-    const now = planned?.publishAt ?? null
+    const video = project?.videos?.find((video) => video.scene === scene)
+    if (!project || (scene !== undefined && !video)) return
+    const now = (video ?? project.plan)?.publishAt ?? null
     const next = day && movedTo(now ?? undefined, day)
-    if (next !== now) void moveDate(id, next, scene)
+    // Back on its own day, a change that YouTube never heard of is taken back.
+    if (next !== now || (video ?? project).movesTo !== undefined) void moveDate(id, next, scene)
   }
 
   const more = (projects: readonly ProjectRow[]) => (): MenuEntry[] =>

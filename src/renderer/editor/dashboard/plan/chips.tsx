@@ -82,6 +82,10 @@ function DateChip(props: { plan: Plan; title?: string; movesTo?: string | null }
         >
           <Icon name={isLate() ? "warning" : "calendar"} size={12} />
           {[dayLabel(day(), today(), locale()), time()].filter(Boolean).join(", ")}
+          <Show when={props.movesTo !== undefined}>
+            {" → "}
+            {props.movesTo ? dayLabel(planDay(props.movesTo)!, today(), locale()) : "no date"}
+          </Show>
         </span>
       )}
     </Show>
