@@ -13,6 +13,7 @@ import { firstOther } from "../library/real-media"
 import type { SharedLibraries } from "../library/scoped/shared-libraries"
 import { requireProject } from "../projects/known-project"
 import type { Projects } from "../projects/projects"
+import { shownDates } from "../publish/dates"
 import type { WorkspaceRecord } from "../registry/registry"
 import { resolveMentions } from "../skills/resolve-mentions"
 import type { Skills } from "../skills/skills"
@@ -151,13 +152,19 @@ export const workspaceTools = (uses: Uses): Tool[] => {
           case "switch":
             await workspaces.open(id)
             return describe(id)
-          case "set_plan":
+          case "set_plan": {
             if (!project || !asked.plan) {
               throw invalidInput(
                 'Pass projectId and plan: { stage, publishAt, labels }, with "" or [] to clear a field.',
               )
             }
-            return { projectId: project, plan: await projects.setPlan(project, asked.plan) }
+            const plan = await projects.setPlan(project, asked.plan)
+            const { dir } = projects.get(project)
+            const { movesTo, plan: held } = await shownDates(dir, plan, await workspaces.publishTime(own?.id ?? id))
+            // Only people move what is on their channel.
+            const note = `Its video still goes public on YouTube at ${held?.publishAt}. Only the user can move that: on the Export page.`
+            return { projectId: project, plan, ...(movesTo !== undefined && { note }) }
+          }
           case "set_labels": {
             const labels = need(
               asked.labels,

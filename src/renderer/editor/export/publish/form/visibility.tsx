@@ -54,7 +54,7 @@ export function Visibility(props: { form: YouTubeForm; scene: string; problems: 
     }
     const replaced = "Publishing again uploads this cut as a new video and deletes that one, so its link stops working."
     if (form.schedule().mode === "scheduled") return replaced
-    return "With this cut, that video itself is published now and keeps its link. Another cut goes up as a new video, and that one is deleted."
+    return "While the film is the same, Publish changes that very video, which keeps its link. A changed film goes up as a new video, and that one is deleted."
   }
 
   return (
