@@ -37,7 +37,7 @@ const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><path
 
 export async function startTestService() {
   const videos = new Map<string, Video>()
-  const sessions = new Map<string, { id: string; space: Buffer }>()
+  const sessions = new Map<string, { id: string; space: Buffer; heard?: IncomingMessage }>()
   const revoked: string[] = []
   const asked: string[] = []
   const troubles: Trouble[] = []
@@ -185,9 +185,12 @@ export async function startTestService() {
     return json(404)
 
     async function take(request: IncomingMessage, session: string) {
-      const { id = "", space } = sessions.get(session) ?? {}
-      const video = videos.get(id)
-      if (!video || !space) return json(404)
+      const open = sessions.get(session)
+      const video = videos.get(open?.id ?? "")
+      if (!video || !open) return json(404)
+      const { space } = open
+      // What is still on its way from an app that has ended comes too late.
+      open.heard = request
       // One that has its file goes on saying so.
       if (isWhole(video)) return json(200, resourceOf(video))
       const [, start = "*"] = /bytes (\d+|\*)/.exec(request.headers["content-range"] ?? "") ?? []
@@ -195,6 +198,7 @@ export async function startTestService() {
       let received = 0
       try {
         for await (const chunk of request) {
+          if (open.heard !== request) return request.socket.destroy()
           received += chunk.length
           const length = video.bytes.length + chunk.copy(space, video.bytes.length)
           video.bytes = space.subarray(0, length)
