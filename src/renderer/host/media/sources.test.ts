@@ -185,6 +185,11 @@ test("captions show the words of their file, or of what their scene says", async
   ])
   expect((await page.run("settled")).generations).toEqual([
     { element: "a.tsx:own", state: "done" },
-    { element: "a.tsx:new", state: "failed", error: expect.stringMatching(/^The scene has no unmuted/) },
+    {
+      element: "a.tsx:new",
+      state: "failed",
+      isNothingSaid: false,
+      error: expect.stringMatching(/^The scene has no unmuted/),
+    },
   ])
 })
