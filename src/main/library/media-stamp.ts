@@ -1,6 +1,7 @@
 // The stamp of all that a source shows: a folder of frames and a Lottie animation hold more files than the one that is
 // named, and each of them can be rendered anew under its old name.
 
+import type { Stats } from "node:fs"
 import { readdir, readFile, realpath, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import pLimit from "p-limit"
@@ -11,8 +12,8 @@ import { sha1 } from "../files/content"
 import { type FileVersion, fileVersion } from "../files/file-version"
 import { probe } from "../media/probe"
 
-export async function mediaStamp(path: string): Promise<string> {
-  const found = await stat(path)
+export async function mediaStamp(path: string, known?: Stats): Promise<string> {
+  const found = known ?? (await stat(path))
   if (found.isDirectory()) return stampOfAll(await framesIn(path))
   const own = fileStamp(found)
   const beside = /\.json$/i.test(path) ? await filesBeside(path) : []

@@ -1,8 +1,7 @@
 import { type FSWatcher, watch } from "node:fs"
 import { readdir, stat } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
-import { fileStamp } from "../../../shared/media/stamp"
-import { stampOfAll } from "../media-stamp"
+import { mediaStamp, stampOfAll } from "../media-stamp"
 
 // Linked media lies outside the project, where its own watch sees nothing: a drive that is plugged in again, a film
 // that is rendered anew.
@@ -145,7 +144,7 @@ const FOLDER = "folder "
 /** Of a folder, what lies in it counts as well: programs write the same frames anew. */
 async function stampOf(target: string): Promise<string | undefined> {
   const found = await stat(target).catch(() => undefined)
-  if (!found?.isDirectory()) return found && fileStamp(found)
+  if (!found?.isDirectory()) return found && mediaStamp(target, found).catch(() => undefined)
   const names = await readdir(target).catch(() => [])
   return FOLDER + (await stampOfAll(names.map((name) => join(target, name))))
 }
