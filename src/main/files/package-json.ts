@@ -1,9 +1,8 @@
 import { join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
+import { changeOwnText } from "./change-text"
 import { jsonText, parseJsonStrict, requireObject } from "./json"
 import { ownFile, readOwn } from "./own-files"
-import { makeFolder } from "./paths"
-import { replaceFile } from "./replace-file"
 import { serial } from "./serial"
 
 // A project's package.json belongs to its people as much as to the app: keys that the app does not know, and their
@@ -14,8 +13,6 @@ export type PackageJson = Record<string, unknown>
 type WriteListener = (path: string, text: string) => void
 
 const NAME = "package.json"
-
-const ATTEMPTS = 10
 
 const listeners = new Set<WriteListener>()
 
@@ -46,17 +43,17 @@ export function updatePackageJson(
 ): Promise<{ pkg: PackageJson; text?: string }> {
   return packageTurn(folder, async () => {
     const path = await ownFile(folder, NAME)
-    for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
-      const before = await readOwn(folder, NAME)
+    let written: { pkg: PackageJson; text?: string } = { pkg: {} }
+    await changeOwnText(folder, NAME, async (before) => {
       if (mustExist && before === null) throw new Failure("not-found", mustExist)
       const pkg = parsed(before, folder)
-      if ((await change(pkg)) === false) return { pkg }
-      const text = jsonText(pkg)
-      if (before === null) await makeFolder(folder)
-      for (const tell of listeners) tell(path, text)
-      if (await replaceFile(path, text, before)) return { pkg, text }
-    }
-    throw new Failure("conflict", `${path} changes all the time. Nothing was written; try again.`)
+      const isSame = (await change(pkg)) === false
+      const text = isSame ? undefined : jsonText(pkg)
+      written = { pkg, text }
+      if (text !== undefined && text !== before) for (const tell of listeners) tell(path, text)
+      return text ?? before
+    })
+    return written
   })
 }
 

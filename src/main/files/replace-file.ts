@@ -15,7 +15,8 @@ export async function replaceFile(path: string, text: string, before: string | n
   const { swapSync } = await import("fs-native-extensions")
   const temp = tempPath(path)
   try {
-    await writeFile(temp, text, { flush: true })
+    // Until it has the mode of the one before it, which may hold secrets, nobody else reads it.
+    await writeFile(temp, text, { flush: true, ...(before !== null && { mode: 0o600 }) })
     if (before === null) return putIfFree(temp, path)
     chmodSync(temp, statSync(path).mode)
     if (readFileSync(path, "utf8") !== before) return false

@@ -1,7 +1,7 @@
 import { join } from "node:path"
-import { ownFile, readOwn } from "../files/own-files"
+import { changeOwnText } from "../files/change-text"
+import { readOwn } from "../files/own-files"
 import { serial } from "../files/serial"
-import { writeFileAtomic } from "../files/write-file"
 import { sharedPaths, workspacePaths } from "../workspaces/workspace-files"
 import {
   changeEntries,
@@ -62,19 +62,22 @@ export class Memory {
   change(target: MemoryTarget, operations: readonly MemoryOp[], workspaceDir?: string): Promise<MemoryAnswer> {
     const [home, name] = this.#place(target, workspaceDir)
     return serial(`memory#${join(home, name)}`, async () => {
-      const text = (await readOwn(home, name)) ?? ""
-      const before = readEntries(text)
-      const { entries, replaced, wasThere } = changeEntries(target, before, operations)
-      const isSame = entries.length === before.length && entries.every((entry, i) => entry === before[i])
-      if (!isSame) await writeFileAtomic(await ownFile(home, name), writtenEntries(entries, text))
-      return {
-        success: true,
-        target,
-        usage: usageOf(target, entries),
-        entryCount: entries.length,
-        ...(isSame && { message: `Nothing changed${wasThere ? ": that entry is already there" : ""}.` }),
-        ...(!isSame && replaced !== undefined && { replacedEntry: replaced }),
-      }
+      let answer: MemoryAnswer | undefined
+      await changeOwnText(home, name, async (text) => {
+        const before = readEntries(text ?? "")
+        const { entries, replaced, wasThere } = changeEntries(target, before, operations)
+        const isSame = entries.length === before.length && entries.every((entry, i) => entry === before[i])
+        answer = {
+          success: true,
+          target,
+          usage: usageOf(target, entries),
+          entryCount: entries.length,
+          ...(isSame && { message: `Nothing changed${wasThere ? ": that entry is already there" : ""}.` }),
+          ...(!isSame && replaced !== undefined && { replacedEntry: replaced }),
+        }
+        return isSame ? text : writtenEntries(entries, text ?? "")
+      })
+      return answer!
     })
   }
 

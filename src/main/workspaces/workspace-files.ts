@@ -4,7 +4,8 @@ import { Failure, invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { type Label, readLabels } from "../../shared/plan/labels"
 import { validTime } from "../../shared/plan/publish-date"
-import { jsonText, readJson, readJsonStrict, requireObject } from "../files/json"
+import { changeText } from "../files/change-text"
+import { jsonText, parseJsonStrict, readJson, requireObject } from "../files/json"
 import { exists, makeFolder, makeHome } from "../files/paths"
 import { replaceFile } from "../files/replace-file"
 import { serial } from "../files/serial"
@@ -99,13 +100,17 @@ export function updateMeta<T>(
 ): Promise<T> {
   const path = workspacePaths(dir).meta
   return serial(`meta#${resolve(dir)}`, async () => {
-    const file = requireObject(await readJsonStrict<unknown>(path, { name, icon, accounts: [] }), path)
-    const { set, result } = change(metaOf(file))
-    if (set.labels) listIn(file, "labels", path)
-    const others = set.accounts && listIn(file, "accounts", path).filter((entry) => !isAccount(entry))
-    const text = jsonText({ ...file, ...set, ...(others && { accounts: [...set.accounts!, ...others] }) })
-    if (text !== jsonText(file)) await writeFileAtomic(path, text)
-    return result
+    let answer: { result: T } | undefined
+    await changeText(path, async (before) => {
+      const file = requireObject(parseJsonStrict<unknown>(before ?? "", path, { name, icon, accounts: [] }), path)
+      const { set, result } = change(metaOf(file))
+      answer = { result }
+      if (set.labels) listIn(file, "labels", path)
+      const others = set.accounts && listIn(file, "accounts", path).filter((entry) => !isAccount(entry))
+      const text = jsonText({ ...file, ...set, ...(others && { accounts: [...set.accounts!, ...others] }) })
+      return text === jsonText(file) ? before : text
+    })
+    return answer!.result
   })
 }
 

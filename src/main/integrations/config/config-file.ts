@@ -1,7 +1,6 @@
 import { readFile, realpath } from "node:fs/promises"
 import { invalidInput } from "../../../shared/failure"
-import { readForWriting } from "../../files/content"
-import { writeFileAtomic } from "../../files/write-file"
+import { changeText } from "../../files/change-text"
 import type { ConfigFormat } from "./format"
 import { json } from "./json"
 import { toml } from "./toml"
@@ -21,10 +20,12 @@ export async function editConfig(
   file: string,
   edit: (format: ConfigFormat, text: string) => Promise<string>,
 ): Promise<void> {
-  const text = (await readForWriting(file)) ?? ""
-  const edited = await edit(formats[formatOf(file)], text).catch((error: Error) => {
-    throw invalidInput(`${file} ${error.message}; fix or remove it, then connect again`)
-  })
   // A configuration that is kept among someone's dotfiles stays a link to there.
-  if (edited !== text) await writeFileAtomic(await realpath(file).catch(() => file), edited)
+  const path = await realpath(file).catch(() => file)
+  await changeText(path, async (text) => {
+    const edited = await edit(formats[formatOf(file)], text ?? "").catch((error: Error) => {
+      throw invalidInput(`${file} ${error.message}; fix or remove it, then connect again`)
+    })
+    return edited === "" && text === null ? null : edited
+  })
 }
