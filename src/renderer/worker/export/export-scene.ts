@@ -4,6 +4,7 @@ import { frameSize } from "../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { type FrameReply, FrameWindow } from "../../../shared/export/frame-window"
 import { type MadeFrom, sourceText } from "../../../shared/export/made-from"
+import { offlineFiles } from "../../../shared/export/offline"
 import { outputSize, placement } from "../../../shared/export/picture"
 import type { ExportOrder, ExportPlan } from "../../../shared/export/plan"
 import type { PixelFormat } from "../../../shared/export/planar"
@@ -86,6 +87,7 @@ function planExport(mount: ExactMount, scene: SceneNode, window: Window, order: 
   const { media } = mount
   const spans = mount.spans()
   const { width, height } = frameSize(scene)
+  const offline = offlineMedia(media, scene, spans, window)
   const fps = order.fps ? exactRate(order.fps).value : rateOf(mount, scene, spans)
   const frames = Math.max(1, Math.round((window[1] - window[0]) * fps))
   return {
@@ -95,7 +97,7 @@ function planExport(mount: ExactMount, scene: SceneNode, window: Window, order: 
     duration: frames / fps,
     audio: audioPlan(media, scene, spans, window),
     alpha: !scene.props.fill,
-    offline: offlineMedia(media, scene, spans, window),
+    offline: order.video === false ? offlineFiles(offline) : offline,
     plays: media.playedFiles(),
   }
 }

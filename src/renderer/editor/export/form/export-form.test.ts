@@ -53,6 +53,17 @@ test("each question is asked once, and a numbered name lasts as long as its form
   expect(form.offlineAsked()).toEqual(offline)
 })
 
+test("only a film misses captions that can't be made", async () => {
+  const { form, asked } = await film()
+  const captions = [{ src: "", name: "captions", clips: [], reason: "No network." }]
+  asked["project:export-check"]!.mockResolvedValue({ offline: captions })
+  await form.start()
+  expect(form.offlineAsked()).toEqual(captions)
+  await form.change({ format: "mp3" })
+  await form.start()
+  expect([form.offline(), form.offlineAsked()]).toEqual([[], null])
+})
+
 test("a file that is being written says so until it is whole", async () => {
   const { form, asked, tell } = await film()
   asked["project:export-check"]!.mockResolvedValue({ offline: [] })

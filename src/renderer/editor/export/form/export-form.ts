@@ -1,6 +1,6 @@
 import { type Accessor, createEffect, createRoot, createSignal, on } from "solid-js"
 import type { Answered } from "../../../../main/ipc/channels"
-import type { OfflineMedia } from "../../../../shared/export/offline"
+import { type OfflineMedia, offlineFiles } from "../../../../shared/export/offline"
 import { type ExportConfig, normalizeExport } from "../../../../shared/export/settings"
 import { failureData } from "../../../../shared/failure"
 import type { EditorProject } from "../../project/editor-project"
@@ -69,7 +69,12 @@ export function createExportForm({ id, main, info, picture }: EditorProject, sce
   const [isStarting, setStarting] = createSignal(false)
   const [clash, setClash] = createSignal<Clash | null>(null)
   const [offlineAsked, setOfflineAsked] = createSignal<readonly OfflineMedia[] | null>(null)
-  const { offline, checkOffline } = createOfflineCheck(main, id, scene)
+  const { offline, checkOffline } = createOfflineCheck(
+    main,
+    id,
+    scene,
+    () => normalizeExport(settings()).video.enabled !== false,
+  )
   let keptBoth: KeptBoth | undefined
   /** The file that a refusal said is still being written. */
   let busyPath: string | undefined
@@ -207,16 +212,18 @@ export function createExportForm({ id, main, info, picture }: EditorProject, sce
 }
 
 /** The film's files that are away: an export would be without them. */
-function createOfflineCheck(main: Main, id: string, scene: string) {
-  const [offline, setOffline] = createSignal<readonly OfflineMedia[]>([])
+function createOfflineCheck(main: Main, id: string, scene: string, hasPicture: () => boolean) {
+  const [missing, setMissing] = createSignal<readonly OfflineMedia[]>([])
+  // A file of sound alone has no captions to miss.
+  const offline = () => (hasPicture() ? missing() : offlineFiles(missing()))
   let checks = 0
 
   async function checkOffline(): Promise<readonly OfflineMedia[]> {
     const check = ++checks
     // A project that doesn't compile says so when it is exported.
-    const { offline } = await main.invoke("project:export-check", id, scene).catch(() => ({ offline: [] }))
-    if (check === checks) setOffline(offline)
-    return offline
+    const { offline: found } = await main.invoke("project:export-check", id, scene).catch(() => ({ offline: [] }))
+    if (check === checks) setMissing(found)
+    return hasPicture() ? found : offlineFiles(found)
   }
 
   return { offline, checkOffline }
