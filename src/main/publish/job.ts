@@ -105,7 +105,11 @@ export function withStepsToDo(video: OwnVideo, draft: YouTubeDraft): OwnVideo {
 }
 
 /** What a second try has of a failed or canceled one. `source` is the film as it is by now. */
-export function nextTry(job: PublishJob, draft: YouTubeDraft, source?: { exportJobId?: string }): Underway {
+export function nextTry(
+  job: PublishJob,
+  draft: YouTubeDraft,
+  source?: { exportJobId?: string; stamp?: string },
+): Underway {
   const { now } = job
   const { exportJobId, session, video } = now.state === "failed" && !now.lost && !job.left ? partsOf(job) : {}
   if (video) return { state: "finishing", video: withStepsToDo(video, draft) }
@@ -114,7 +118,7 @@ export function nextTry(job: PublishJob, draft: YouTubeDraft, source?: { exportJ
   if (awaited) return { state: "exporting", exportJobId: awaited }
   // A session makes its video with the details that it was opened with: who wanted it public then may not now.
   const isAsOpened = isDeepStrictEqual(youtubeVideoResource(draft), youtubeVideoResource(job.draft))
-  return { state: "queued", ...(isAsOpened && { session }) }
+  return { state: "queued", chosen: source?.stamp, ...(isAsOpened && { session }) }
 }
 
 /** A job as windows see it: no address to write to, and nothing that only carries it on. */

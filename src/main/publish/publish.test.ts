@@ -32,7 +32,7 @@ function start(more: Partial<PublishingUses> = {}): Publishing {
     userData: home,
     cipher: fileCipher(join(home, "key")),
     open: (address) => service.allow(address),
-    waitForExport: () => exported(),
+    waitForExport: async () => ({ file: await exported() }),
     projectDir: () => home,
     plan: async () => plan,
     setPlan: async (_project, patch) => Object.assign(plan, patch),

@@ -24,6 +24,7 @@ import {
   type ScheduleUses,
   settleStage,
 } from "./scheduled"
+import type { FilmFile } from "./wait-for-export"
 import { type Category, type Playlist, YouTubeApi } from "./youtube/api"
 import { DISCONNECTED, outspoken, reasonOf, YouTubeError } from "./youtube/errors"
 import { GOOGLE_URLS, type GoogleUrls, revoke, type TokenSet, YOUTUBE_SCOPES } from "./youtube/google"
@@ -37,7 +38,7 @@ export interface PublishingUses {
   /** Opens a page in the person's browser. */
   open(address: string): Promise<unknown>
   /** Gives an export's file once it is whole. */
-  waitForExport(exportJobId: string): Promise<string>
+  waitForExport(exportJobId: string): Promise<FilmFile>
   projectDir(projectId: string): string
   plan(projectId: string): Promise<Plan | undefined>
   setPlan(projectId: string, patch: PlanPatch): Promise<unknown>

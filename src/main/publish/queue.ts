@@ -19,6 +19,7 @@ import {
   type Underway,
   viewOf,
 } from "./job"
+import type { FilmFile } from "./wait-for-export"
 import { reasonOf } from "./youtube/errors"
 
 export interface RunContext {
@@ -48,7 +49,7 @@ export interface PublisherOptions {
   cipher: Cipher
   runners: Record<Platform, Runner>
   /** Gives the exported file once it is whole. */
-  waitForExport(exportJobId: string): Promise<string>
+  waitForExport(exportJobId: string): Promise<FilmFile>
   record(job: PublishJob, record: PublishRecord): Promise<void>
   changed(job: PublishJobView): void
   gone(ids: string[]): void
@@ -56,8 +57,7 @@ export interface PublisherOptions {
 }
 
 /** The film as it is by now: a file, or an export that will write it. */
-export interface Source {
-  file: string
+export interface Source extends FilmFile {
   exportJobId?: string
   film?: PublishJob["film"]
 }
@@ -120,8 +120,8 @@ export class Publisher {
     return [...this.#jobs.values()].filter((job) => job.platform === platform && !isOver(job))
   }
 
-  start({ notes = [], replaces = [], exportJobId, video, ...given }: NewPublish): PublishJobView {
-    const sending: Underway = exportJobId ? { state: "exporting", exportJobId } : { state: "queued" }
+  start({ notes = [], replaces = [], exportJobId, stamp, video, ...given }: NewPublish): PublishJobView {
+    const sending: Underway = exportJobId ? { state: "exporting", exportJobId } : { state: "queued", chosen: stamp }
     const job: PublishJob = {
       id: randomUUID(),
       ...given,
@@ -230,8 +230,9 @@ export class Publisher {
     const name = `${job.platform} publish of ${job.file}`
     try {
       if (job.now.state === "exporting") {
-        job.file = await untilAborted(this.#options.waitForExport(job.now.exportJobId), signal)
-        context.go({ state: "queued" })
+        const { file, stamp } = await untilAborted(this.#options.waitForExport(job.now.exportJobId), signal)
+        job.file = file
+        context.go({ state: "queued", chosen: stamp })
       }
       const runner = this.#options.runners[job.platform]
       // Or the channel would have the video twice.

@@ -66,12 +66,14 @@ export async function startPublish(host: PublishHost, given: PublishRequest): Pr
   const replaces = earlier.filter(isGoing)
   const there = request.video && (await recordsOf(dir)).find((video) => video.postId === request.video)
   if (there && isGoing(there)) {
-    const video = publishing.publisher.videoOf(there.postId) ?? asRecorded(there, draft)
+    const known = publishing.publisher.videoOf(there.postId)
+    const video = known ?? asRecorded(there, draft)
     const { file } = there
     return publishing.publisher.start({
       ...{ platform, projectId, dir, draft, account: { id, name }, file, video: withStepsToDo(video, draft) },
       ...(sceneId && { sceneId: text(sceneId) }),
       replaces: replaces.filter(({ postId }) => postId !== there.postId),
+      notes: known ? [] : ["Its description, tags and category stay as they are on YouTube."],
     })
   }
 
@@ -128,7 +130,7 @@ async function fileOfFilm(
   const job = await exportOfCut(host, projectId, scene, { path, allowOffline: allowOffline === true, isNew })
   return {
     file: job.path,
-    exportJobId: job.state === "done" ? undefined : job.id,
+    ...(job.state === "done" ? { stamp: job.written } : { exportJobId: job.id }),
     film: allowOffline === true ? { allowOffline } : {},
   }
 }

@@ -2,8 +2,14 @@ import { Failure } from "../../shared/failure"
 import type { Exporter } from "../export/exporter"
 import { bare } from "./youtube/errors"
 
+/** A film on disk: the stamp tells it from another one that is saved over it. */
+export interface FilmFile {
+  file: string
+  stamp?: string
+}
+
 /** Gives the file of an export once it is whole, or says why there is none. */
-export async function waitForExport({ queue }: Pick<Exporter, "queue">, id: string): Promise<string> {
+export async function waitForExport({ queue }: Pick<Exporter, "queue">, id: string): Promise<FilmFile> {
   await queue.historyReady()
   const job = queue.jobs.get(id)
   if (!job) {
@@ -23,5 +29,5 @@ export async function waitForExport({ queue }: Pick<Exporter, "queue">, id: stri
     const why = job.error ? `: ${bare(new Error(job.error))}` : ""
     throw new Failure("failed", `The export did not finish, so nothing was uploaded${why}.`)
   })
-  return job.path
+  return { file: job.path, stamp: job.written }
 }

@@ -23,6 +23,9 @@ export function isTakenOver(video: VideoState, left: Standing): boolean {
 
 const momentOf = (at: string | null | undefined) => (at ? Date.parse(at) : undefined)
 
+/** How somebody else left it, as a part of a sentence. */
+export const standsAs = (video: VideoState) => (isWaiting(video) ? "scheduled" : (video.privacy ?? "private"))
+
 /** Whether it waits for its time. The service says so, and not this computer's clock. */
 export const isWaiting = ({ privacy, publishAt }: VideoState) => privacy === "private" && Boolean(publishAt)
 
@@ -38,15 +41,22 @@ export async function removeVideo(
   return undefined
 }
 
-/** Tells the service what the person changed here, and nothing else. Answers whether who sees it was left as it is. */
-export async function changeDetails(api: YouTubeApi, own: OwnVideo, wanted: YouTubeDraft): Promise<boolean> {
+/**
+ * Tells the service what the person changed here, and nothing else. Gives how it stands where who sees it was left as it
+ * is.
+ */
+export async function changeDetails(
+  api: YouTubeApi,
+  own: OwnVideo,
+  wanted: YouTubeDraft,
+): Promise<VideoState | undefined> {
   const [before, after] = [own.details, wanted].map(youtubeVideoResource) as [Resource, Resource]
   const { privacyStatus, publishAt, ...status } = changed(before.status, after.status)
   const isSeenOtherwise = privacyStatus !== undefined || before.status.publishAt !== after.status.publishAt
   const now = isSeenOtherwise ? await api.video(own.postId) : undefined
   const isSo =
     now?.privacy === after.status.privacyStatus && momentOf(now.publishAt) === momentOf(after.status.publishAt)
-  const stays = now !== undefined && !isSo && isTakenOver(now, standingOf(own))
+  const stays = now && !isSo && isTakenOver(now, standingOf(own)) ? now : undefined
   const seen = { privacyStatus: after.status.privacyStatus, publishAt: after.status.publishAt }
   const isSent = isSeenOtherwise && !isSo && !stays
   await api.change(own.postId, changed(before.snippet, after.snippet), { ...status, ...(isSent && seen) })

@@ -11,7 +11,7 @@ import { type OwnVideo, type PublishJob, partsOf } from "../job"
 import type { RunContext, Runner } from "../queue"
 import { ChosenFilm } from "./chosen-film"
 import { YouTubeError } from "./errors"
-import { isTakenOver, removeVideo, standingOf } from "./own-video"
+import { isTakenOver, removeVideo, standingOf, standsAs } from "./own-video"
 import { insist, type RetryPolicy } from "./patience"
 import { endUpload, unnamedNote, upload } from "./upload"
 import { UploadedVideo } from "./uploaded-video"
@@ -56,7 +56,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
         }),
       )
       if (stays) {
-        const kept = `It is ${stays.privacy === "private" ? "scheduled" : stays.privacy} on YouTube by now, so Pelmor left it there: ${own.url}. Delete it in YouTube Studio if you don't want it.`
+        const kept = `It is ${standsAs(stays)} on YouTube by now, so Pelmor left it there: ${own.url}. Delete it in YouTube Studio if you don't want it.`
         await context.record(recordOf(job, { ...own, privacy: stays.privacy }, "processed", uses.now(), kept))
         await uses.settle(job)
         return kept

@@ -6,7 +6,7 @@ import type { OwnVideo, PublishJob } from "../job"
 import type { RunContext } from "../queue"
 import type { VideoState, YouTubeApi } from "./api"
 import { hasNoAccess, reasonOf, type YouTubeError } from "./errors"
-import { changeDetails } from "./own-video"
+import { changeDetails, standsAs } from "./own-video"
 import { insist, UploadError, type Waits } from "./patience"
 import { followProcessing } from "./processing"
 import { removeReplaced } from "./replaced"
@@ -71,11 +71,12 @@ export class UploadedVideo {
     if (!isSameVideo(details, draft)) {
       const revise = async () => {
         const { visibility, publishAt } = details
-        this.#isTakenOver = await changeDetails(this.api, this.#video, draft)
-        if (!this.#isTakenOver) return this.#know({ details: draft, keptPublishAt: undefined })
+        const stays = await changeDetails(this.api, this.#video, draft)
+        if (!stays) return this.#know({ details: draft, keptPublishAt: undefined })
+        this.#isTakenOver = true
         this.#know({ details: { ...draft, visibility, publishAt } })
         this.context.note(
-          "Who sees it was changed on YouTube meanwhile, so Pelmor left that as it is. Change it in YouTube Studio.",
+          `It is ${standsAs(stays)} on YouTube by now, so Pelmor left that as it is. Change it in YouTube Studio.`,
         )
       }
       await this.#step("details", "Changing what YouTube shows with it.", revise, (error) => {
@@ -108,9 +109,9 @@ export class UploadedVideo {
     const lessPublic = isAsked ? undefined : privacyNote(draft.visibility, video?.privacy)
     if (lessPublic) this.context.note(lessPublic)
     const hasLostTime = isScheduled && video !== undefined && !isOut && !kept
-    if (hasLostTime) {
+    if (hasLostTime && !this.#isTakenOver) {
       this.context.note(
-        "YouTube did not keep the time to go public, so the video stays private. Schedule it in YouTube Studio.",
+        `YouTube did not keep the time to go public, so the video stays ${video.privacy ?? "private"}. Schedule it in YouTube Studio.`,
       )
     }
     if (isScheduled && video) this.#know({ keptPublishAt: isOut ? draft.publishAt : kept })
