@@ -22,7 +22,7 @@ import {
   saveYouTubeDraft,
   youtubeDraftOf,
 } from "./drafts"
-import { mediaFacts } from "./publishing"
+import { mediaFacts } from "./media-facts"
 import { readRecords, recordsOf, samePublished } from "./records"
 import { heldVideosFor, type PublishHost, type PublishRequest, retryPublish, startPublish } from "./start"
 import { thumbnailProblems } from "./youtube/runner"

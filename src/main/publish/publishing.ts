@@ -1,18 +1,17 @@
 import { EventEmitter } from "node:events"
-import { extname, join } from "node:path"
+import { join } from "node:path"
 import { Failure } from "../../shared/failure"
 import type { Plan, PlanPatch } from "../../shared/plan/plan"
-import type { MediaFacts } from "../../shared/publish/checks"
 import { PLATFORM_LABELS, type Platform } from "../../shared/publish/draft"
 import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
 import { exists } from "../files/paths"
 import { serial } from "../files/serial"
 import { log } from "../log/log"
-import { probe } from "../media/probe"
 import type { Cipher } from "../secrets"
 import { type Connection, ConnectionStore, type Profile } from "./accounts"
 import { type DateUses, followVideo, saidDate } from "./dates"
 import type { PublishJob } from "./job"
+import { mediaFacts } from "./media-facts"
 import { Publisher } from "./queue"
 import { saveRecord } from "./records"
 import {
@@ -404,19 +403,5 @@ export class Publishing extends EventEmitter<PublishingEvents> {
 
   async #tell(): Promise<void> {
     this.emit("changed", await this.state())
-  }
-}
-
-export async function mediaFacts(file: string): Promise<MediaFacts> {
-  const { size, type, duration, tracks } = await probe(file)
-  const picture = tracks.find((track) => track.type === "video" && track.width)
-  return {
-    size,
-    ...(duration && { duration }),
-    width: picture?.width,
-    height: picture?.height,
-    container: extname(file).slice(1).toLowerCase(),
-    hasVideo: type === "video" && picture !== undefined,
-    hasAudio: tracks.some((track) => track.type === "audio"),
   }
 }

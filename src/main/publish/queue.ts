@@ -14,11 +14,10 @@ import {
   type OwnVideo,
   type PublishJob,
   partsOf,
-  revivedJob,
-  storedJob,
   type Underway,
   viewOf,
 } from "./job"
+import { revivedJob, storedJob } from "./stored-job"
 import type { FilmFile } from "./wait-for-export"
 import { reasonOf } from "./youtube/errors"
 
