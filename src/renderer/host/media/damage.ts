@@ -18,6 +18,7 @@ export async function damageOf(tag: string, { abs, url, info }: SourceFile): Pro
   if (!SHOWS.has(tag)) return undefined
   if (info.damage) return info.damage.reason
   if (!READABLE.has(info.type)) return "It is no picture, film or sound."
+  if (info.type === "sequence") return tag === "audio" ? "It is a folder of pictures, which make no sound." : undefined
   if (info.type === "remote") return PICTURES.has(tag) ? unreachable(url) : undefined
   if (info.type === "video" || info.type === "audio") return bridge.invoke("media:holes", abs)
   return info.type === "image" ? pictureDamage(url) : undefined
