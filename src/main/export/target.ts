@@ -10,6 +10,7 @@ import {
 import { invalidInput } from "../../shared/failure"
 import { ownFolder } from "../files/own-files"
 import { fromHome, isBelow, isTaken, leadToOne } from "../files/paths"
+import { COMPUTER } from "../files/write-file"
 
 /**
  * Where a scene's file goes. A path that is not absolute counts from the folder of the project's exports, where it goes
@@ -36,9 +37,9 @@ export async function requireNotPlayed(path: string, plays: readonly string[] = 
   }
 }
 
-/** Where a file grows until it is whole: beside its target and hidden. */
+/** Where a file grows until it is whole: beside its target, hidden, and apart from that of another computer. */
 export function partialPath(path: string): string {
-  return join(dirname(path), `.${basename(path)}.partial`)
+  return join(dirname(path), `.${basename(path)}.${COMPUTER}.partial`)
 }
 
 /** The settings as the exporter reads them: a file's extension says more than they do. */

@@ -15,7 +15,7 @@ import { makeFolder } from "./paths"
 export const TEMP_PREFIX = ".dstmp-"
 
 /** Tells this computer from others that share a drive, and is the same after every start. */
-const COMPUTER = createHash("sha256").update(`${hostname()} ${computerId()}`).digest("hex").slice(0, 8)
+export const COMPUTER = createHash("sha256").update(`${hostname()} ${computerId()}`).digest("hex").slice(0, 8)
 
 const NO_COPY_LASTS_MS = 30 * 24 * 60 * 60_000
 
