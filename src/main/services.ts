@@ -190,11 +190,12 @@ export function createServices(surroundings: Surroundings) {
   })
 
   const personalFolders = () => [...projects.dirs(), ...workspaces.dirs()]
+  const personalNames = () => [...projects.records, ...workspaces.list()].map(({ name }) => name)
   const crashReports = new CrashReports({
     ...{ userData, version },
     isInstalled: packageType(resources) !== undefined,
     address: appEnv("REPORTS_URL"),
-    context: () => reportContext([projects.rootDir, ...personalFolders()]),
+    context: () => reportContext([projects.rootDir, ...personalFolders()], personalNames()),
   })
   const problemReports = new ProblemReports({
     crashReports,
@@ -203,6 +204,7 @@ export function createServices(surroundings: Surroundings) {
     sources: () => ({
       workspace: projects.rootDir,
       projectDirs: personalFolders(),
+      names: personalNames(),
       system: () => systemDetails({ version, harnesses: chats.harnesses.list(), drawing: surroundings.drawing }),
     }),
     openAddress: surroundings.openAddress,

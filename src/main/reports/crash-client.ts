@@ -28,7 +28,7 @@ interface ClientOptions {
   version: string
   environment: "production" | "development"
   /** Has the last word on every event; without an answer it isn't sent. */
-  pass(event: Event): { event: Event; attachments: Attachment[] } | undefined
+  pass(event: Event): Promise<{ event: Event; attachments: Attachment[] } | undefined>
 }
 
 export class CrashClient {
@@ -55,8 +55,8 @@ export class CrashClient {
           return { statusCode: answer.status, headers: { "x-sentry-rate-limits": limits!, "retry-after": retry! } }
         }),
     })
-    this.#client.addEventProcessor((event, hint) => {
-      const passed = pass(event)
+    this.#client.addEventProcessor(async (event, hint) => {
+      const passed = await pass(event)
       if (!passed) return null
       hint.attachments = [...(hint.attachments ?? []), ...passed.attachments]
       return passed.event

@@ -7,6 +7,7 @@ import { log } from "../log/log"
 import { appLogTail } from "./app-log"
 import type { CrashClient, Event } from "./crash-client"
 import { type RedactContext, redact } from "./redact"
+import { withKnownNames } from "./report"
 import { scrubEvent } from "./scrub"
 
 const SENT_WITHIN_MS = 10_000
@@ -132,11 +133,13 @@ export class CrashReports {
   }
 
   /** Nobody reads what goes with a crash before it is sent, so it names nothing at all. */
-  #pass(event: Event) {
+  async #pass(event: Event) {
     const isReport = event.type === "feedback"
     if (this.#mode === "off" || (this.#mode === "feedback" && !isReport)) return undefined
-    const context = { ...this.options.context(), strictPaths: true }
-    const recentLog = () => ({ filename: "recent.log", data: redact(appLogTail(LOG_LINES), context) })
+    const tail = isReport ? "" : appLogTail(LOG_LINES)
+    const known = await withKnownNames(this.options.context(), `${JSON.stringify(event)}\n${tail}`)
+    const context = { ...known, strictPaths: true }
+    const recentLog = () => ({ filename: "recent.log", data: redact(tail, context) })
     return { event: scrubEvent(event, context), attachments: isReport ? [] : [recentLog()] }
   }
 }

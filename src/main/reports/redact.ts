@@ -7,6 +7,8 @@ export interface RedactContext {
   username?: string
   /** Folders whose names may be personal, shown as "<project>". */
   folders?: readonly string[]
+  /** What films, files and people are called, shown as "…". */
+  names?: readonly string[]
   /** Also hides the names below those folders, but for a file's extension, and all in quotes: for what nobody reads before it is sent. */
   strictPaths?: boolean
 }
@@ -16,18 +18,23 @@ export function redact(text: string, context: RedactContext = {}): string {
 }
 
 /** The same for many texts. */
-export function redactor({ home, username, folders = [], strictPaths }: RedactContext): (text: string) => string {
+export function redactor(context: RedactContext): (text: string) => string {
+  const { home, username, folders = [], names = [], strictPaths } = context
   const longestFirst = [...new Set(folders)].sort((a, b) => b.length - a.length)
+  const places = [...longestFirst.flatMap((folder) => folderRules(folder, "<project>")), ...folderRules(home, "~")]
+  const hideNames = nameHider(names)
   const rules = [
-    ...longestFirst.flatMap((folder) => folderRules(folder, "<project>")),
-    ...folderRules(home, "~"),
     ...SECRETS,
     ...ELSEWHERE,
     ...(strictPaths ? [NAMES_BELOW, MEDIA, QUOTED, VIDEO] : []),
     ...userRules(username),
   ]
-  return (text) => rules.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), text)
+  // A name may have blanks, and no path shows by its look where it goes on behind one.
+  return (text) => applied(rules, hideNames(applied(places, text)))
 }
+
+const applied = (rules: readonly Rule[], text: string) =>
+  rules.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), text)
 
 type Rule = readonly [pattern: RegExp, replacement: string]
 
@@ -91,6 +98,38 @@ const QUOTED: Rule = [/"[^"\n]+"/g, '"…"']
 
 /** What was published leads to who did it. */
 const VIDEO: Rule = [/\b(youtube video|replaced by|beside|done:) [\w-]{11}(?![\w-])/g, "$1 [video]"]
+
+/** Hides each name where no letter or digit touches it: one of several words however it is written, others as they are. */
+function nameHider(names: readonly string[]): (text: string) => string {
+  const byFirstWord = new Map<string, Set<string>>()
+  for (const name of names.flatMap((name) => [name, encodeURIComponent(name.toWellFormed())])) {
+    const [first] = name.match(WORD) ?? []
+    const known = name.slice(name.indexOf(first ?? "")).trimEnd()
+    if (!first || known.length < 3) continue
+    const key = first.toLowerCase()
+    byFirstWord.set(key, (byFirstWord.get(key) ?? new Set()).add(known))
+  }
+  return (text) => {
+    let shown = ""
+    let at = 0
+    for (const { 0: word, index } of text.matchAll(WORD)) {
+      if (index < at) continue
+      const fitting = [...(byFirstWord.get(word.toLowerCase()) ?? [])].filter((name) => stands(name, text, index))
+      if (fitting.length === 0) continue
+      shown += `${text.slice(at, index)}…`
+      at = index + Math.max(...fitting.map(({ length }) => length))
+    }
+    return shown + text.slice(at)
+  }
+}
+
+const WORD = /[\p{L}\p{N}]+/gu
+
+function stands(name: string, text: string, at: number): boolean {
+  const there = text.slice(at, at + name.length)
+  const isSame = there === name || (/[\s%]/.test(name) && there.toLowerCase() === name.toLowerCase())
+  return isSame && !/^[\p{L}\p{N}]/u.test(text.slice(at + name.length, at + name.length + 2))
+}
 
 /** A folder as it is written, and as it stands in an address and in an address's query. */
 function folderRules(folder = "", placeholder: string): Rule[] {

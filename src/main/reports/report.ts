@@ -5,6 +5,7 @@ import { isRecord } from "../../shared/is-record"
 import { REPORT_AREAS } from "../../shared/reports/areas"
 import { writeFileAtomic } from "../files/write-file"
 import { appLogTail } from "./app-log"
+import { knownNames } from "./known-names"
 import { type RedactContext, redact } from "./redact"
 
 // A problem report: what a person says, with what a developer needs to know of their machine. Nothing here sends it.
@@ -36,6 +37,8 @@ export interface ReportSources {
   workspace: string
   /** Every folder whose name may say whose it is. */
   projectDirs: readonly string[]
+  /** What projects and workspaces are called. */
+  names: readonly string[]
   /** Asked only when the report tells of the machine. */
   system: () => Promise<[name: string, value: string][]>
   /** Where reports are mailed to. */
@@ -57,7 +60,7 @@ export async function buildReport(input: ReportInput, sources: ReportSources): P
   const own = reportSections(input)
   const sections = own.length > 0 ? own : [["What happened", headline] as const]
   const rows = input.includeDiagnostics ? await system() : []
-  const machine = input.includeDiagnostics ? await machineLines(rows, workspace, context) : []
+  const machine = input.includeDiagnostics ? await machineLines(rows, sources, context) : []
 
   const text = [
     ...["# Pelmor problem report", "", `Made ${new Date().toISOString()}`],
@@ -107,8 +110,14 @@ export async function saveReport(folder: string, { text }: Pick<Report, "text">)
 }
 
 /** What of a text says whose machine this is. */
-export function reportContext(folders: readonly string[]): RedactContext {
-  return { home: homedir(), username: loginName(), folders }
+export function reportContext(folders: readonly string[], names?: readonly string[]): RedactContext {
+  return { home: homedir(), username: loginName(), folders, names }
+}
+
+/** For a text that the person doesn't write: it may name whatever lies in their folders. */
+export async function withKnownNames(context: RedactContext, text: string): Promise<RedactContext> {
+  const { folders = [], names = [] } = context
+  return { ...context, names: [...names, ...(await knownNames(folders, text))] }
 }
 
 function loginName(): string | undefined {
@@ -121,12 +130,14 @@ function loginName(): string | undefined {
 
 async function machineLines(
   rows: readonly [string, string][],
-  workspace: string,
+  { workspace, names }: ReportSources,
   context: RedactContext,
 ): Promise<string[]> {
-  // What the app notes by itself names films and what is in them; a person says what they want to.
-  const log = redact(appLogTail(LOG_LINES), { ...context, strictPaths: true })
-  const reports = await agentReports(join(workspace, ".pelmor", "feedback"))
+  // What the app and agents note by themselves names films and what is in them; a person says what they want to.
+  const [tail, filed] = [appLogTail(LOG_LINES), await agentReports(join(workspace, ".pelmor", "feedback"))]
+  const known = await withKnownNames({ ...context, names }, [tail, ...filed].join("\n"))
+  const log = redact(tail, { ...known, strictPaths: true })
+  const reports = filed.map((report) => redact(report, known))
   return [
     ...["", "## System", "", ...rows.map(([name, value]) => `- ${name}: ${value}`)],
     ...(reports.length > 0 ? ["", "## Reports agents filed", "", ...reports] : []),

@@ -93,6 +93,7 @@ let root: string
 const sources = (): ReportSources => ({
   workspace: root,
   projectDirs: [join(root, "Wedding Film")],
+  names: ["Harbour", "Our Big Day"],
   system: vi.fn(async (): Promise<[string, string][]> => [["Pelmor", "0.4.0"]]),
   address: "help@pelmor.example",
 })
@@ -108,6 +109,11 @@ beforeAll(async () => {
   await writeFile(join(folder, "bad.json"), "{")
   log("info", `[test] a line of the log in ${homedir()}/x`)
   log("info", "[project] Anna said yes", "editor")
+  await mkdir(join(root, "Wedding Film/assets"), { recursive: true })
+  await writeFile(join(root, "Wedding Film/assets/Clara and Tom.mp4"), "")
+  const stick = await mkdtemp(join(tmpdir(), "pelmor stick of Dora "))
+  log("warn", `[media] Clara and Tom went missing, so clara%20and%20tom.mp4 of our big day and Harbour lack sound`)
+  log("warn", `[export] ${stick} is full, so nothing is written there`)
   log("error", "[compile] Unexpected token\n  7 | <text>Marry me, Anna</text>\n    at parse (main.js:1)")
 })
 afterAll(() => rm(root, { recursive: true }))
@@ -124,7 +130,9 @@ test("a report holds the machine, the agents' reports and the log, and names no 
   )
   expect(text).toMatch(/````text\n[^`]*a line of the log in ~\/…[^`]*````\n$/)
   expect(text).toContain("[compile] Unexpected token\n    at parse (main.js:1)\n")
-  for (const secret of ["Wedding", "Anna", root, homedir()]) expect(text).not.toContain(secret)
+  expect(text).toContain("[media] … went missing, so ….mp4 of … and … lack sound")
+  expect(text).toMatch(/\[export\] \S+\/… is full, so nothing is written there/)
+  for (const secret of ["Wedding", "Anna", "Clara", "Tom", "Dora", root, homedir()]) expect(text).not.toContain(secret)
   expect(subjectOf(mailUrl)).toBe("Pelmor problem: Export hangs on <project>/Main.tsx")
   expect(bodyOf(mailUrl)).toMatch(
     /^What happened:\n\nExport.*System:\n\nPelmor: 0.4.0\n\nThe full report is attached.$/s,
