@@ -5,6 +5,7 @@ import { dirname } from "node:path"
 import { fileURLToPath } from "node:url"
 import { appEnv } from "../shared/env"
 import { createShell } from "../shell"
+import { makePrivate } from "./files/private-folder"
 import { askRunningCopy } from "./second-launch"
 import { userDataDir } from "./user-data"
 import { pageFiles } from "./windows/app-pages"
@@ -13,6 +14,8 @@ import { EDITOR_WINDOW, isHeadless } from "./windows/editor-window"
 const dist = dirname(fileURLToPath(import.meta.url))
 const args = process.argv.slice(2)
 const userData = userDataDir()
+// Where that fails, the lock does as well, and says so.
+await makePrivate(userData).catch(() => {})
 const shell = createShell({
   profile: userData,
   ...pageFiles(dist),

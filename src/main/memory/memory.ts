@@ -1,6 +1,7 @@
 import { join } from "node:path"
 import { changeOwnText } from "../files/change-text"
 import { readOwn } from "../files/own-files"
+import { closeToOthers } from "../files/private-folder"
 import { serial } from "../files/serial"
 import { sharedPaths, workspacePaths } from "../workspaces/workspace-files"
 import {
@@ -77,6 +78,7 @@ export class Memory {
         }
         return isSame ? text : writtenEntries(entries, text ?? "")
       })
+      await closeToOthers(home)
       return answer!
     })
   }

@@ -12,6 +12,7 @@ import {
 import { DEFAULT_PUBLISH_TIME, validTime } from "../../shared/plan/publish-date"
 import { folderName, freeFolder } from "../files/folder-name"
 import { exists, makeFolder } from "../files/paths"
+import { closeToOthers } from "../files/private-folder"
 import { serial } from "../files/serial"
 import { log } from "../log/log"
 import { newRecordId } from "../registry/record-id"
@@ -27,6 +28,7 @@ import {
   renameUntouchedIdentity,
   sharedPaths,
   updateMeta,
+  workspacePaths,
   writeIdentity,
 } from "./workspace-files"
 
@@ -94,6 +96,9 @@ export class Workspaces extends EventEmitter<WorkspaceEvents> {
         log("warn", `[workspaces] could not prepare ${workspace.dir}: ${error.message}`),
       )
     }
+    // What agents remember of the person may have lain open.
+    const memories = [shared, ...registry.workspaces.map(({ dir }) => workspacePaths(dir))]
+    await Promise.all(memories.map(({ memory }) => closeToOthers(memory)))
     await makeFolder(shared.assets).catch((error) =>
       log("warn", `[libraries] could not make the shared assets folder: ${error.message}`),
     )
