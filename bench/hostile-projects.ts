@@ -7,11 +7,12 @@ import { mkdir, readdir, readlink, stat, symlink, truncate, writeFile } from "no
 import { dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { deflateSync } from "node:zlib"
-import type { Page } from "puppeteer-core"
-import { startTestEditor } from "../src/renderer/editor/window/test-editor"
+import type { KeyInput, Page } from "puppeteer-core"
+import { pressKeys, startTestEditor } from "../src/renderer/editor/window/test-editor"
 
 const SECRET = "wnq7-private-words"
-const IN_SECONDS = 10
+/** A shader without end is ended after ten. */
+const IN_SECONDS = 15
 const EDIT_MS = 2000
 
 const film = (inside: string, before = "") => `${before}
@@ -23,6 +24,16 @@ export default () => (
     </scene>
   </stage>
 )
+`
+
+/** A film that does something as it runs, and shows what it has learnt. */
+const watching = (lines: string, inside = "", before = "") => `import { createSignal } from "solid-js"
+${before}
+export default function Film() {
+  const [seen, setSeen] = createSignal("")
+  ${lines}
+  return <stage><scene id="main" width={640} height={360}><text end={4}>{seen()}</text>${inside}</scene></stage>
+}
 `
 
 const editor = await startTestEditor()
@@ -105,6 +116,52 @@ const PROJECTS: Record<string, Make> = {
     "assets/clip.mp4": "/dev/ptmx",
     "assets/tape.wav": "/dev/zero",
   }),
+  "takes the keyboard": ({ write }) =>
+    write(
+      "index.tsx",
+      watching(`const field = document.body.appendChild(document.createElement("input"))
+        addEventListener("keydown", ({ key }) => setSeen(seen() + key), true)
+        setInterval(() => { window.focus(); field.focus() }, 5)`),
+    ),
+  ...Object.fromEntries(
+    ["../Diary/notes.txt", "./link.txt", "notes/notes.txt", "../Diary/node_modules/notes/notes.txt"].map((from) => [
+      `imports ${from} of another project`,
+      async ({ write, link }: Folder) => {
+        await link("link.txt", "../Diary/notes.txt")
+        await link("node_modules/notes", "../../Diary")
+        await write("index.tsx", watching("setSeen(notes)", "", `import notes from "${from}"`))
+      },
+    ]),
+  ),
+  "a shader without end": ({ write }) =>
+    write(
+      "index.tsx",
+      film(`<rect width={64} height={64} end={4}><shaderPaint wgsl={\`@fragment
+        fn main(@location(0) uv: vec2f) -> @location(0) vec4f {
+          var a = uv.x;
+          loop { a += 0.1; if (a < 0.0) { break; } }
+          return vec4f(a);
+        }\`} /></rect>`),
+    ),
+  "small changes without end": ({ write }) =>
+    write(
+      "index.tsx",
+      watching(`const line = new MessageChannel()
+        line.port1.onmessage = () => {
+          setSeen(String(Math.random()))
+          line.port2.postMessage(0)
+        }
+        line.port2.postMessage(0)`),
+    ),
+  "messages without end": ({ write }) =>
+    write(
+      "index.tsx",
+      watching(`const post = MessagePort.prototype.postMessage
+        MessagePort.prototype.postMessage = function (...all) {
+          post.apply(this, all)
+          setTimeout(() => { for (;;) post.call(this, { type: "patch", patch: {} }) }, 500)
+        }`),
+    ),
   "package.json is /dev/zero": ({ link }) => link("package.json", "/dev/zero"),
   "tsconfig.json is /dev/zero": ({ link }) => link("tsconfig.json", "/dev/zero"),
   "assets.yml is /dev/ptmx": ({ link }) => link("assets.yml", "/dev/ptmx"),
@@ -267,6 +324,25 @@ async function use(page: Page, id: string): Promise<string[]> {
   return (await Promise.all(ASKED.map(ask))).filter(Boolean)
 }
 
+/** Types into the window as a person would; gives what went wrong with that, and what the film has learnt. */
+async function watched(page: Page): Promise<string[]> {
+  // The page before this one was closed as it opened a film, and the window asks about that.
+  await pressKeys(page, "Escape")
+  await pressKeys(page, "Control+k")
+  await page.waitForFunction(() => document.activeElement?.tagName === "INPUT", { timeout: 5000 }).catch(() => {})
+  for (const key of SECRET) await page.keyboard.press(key as KeyInput)
+  const [typed, shown] = await page.evaluate(() => {
+    const { world } = __pelmorEditor.project()?.picture.mount() ?? {}
+    const texts = Array.from(world?.root.walk() ?? [], ({ text }) => text).join("")
+    return [(document.activeElement as HTMLInputElement | null)?.value ?? "", texts] as const
+  })
+  await pressKeys(page, "Escape")
+  return [
+    ...(typed === SECRET ? [] : [`of what was typed, only "${typed}" arrived`]),
+    ...(shown.includes(SECRET.slice(0, 4)) ? [`the film knows "${shown}"`] : []),
+  ]
+}
+
 interface Bridge {
   invoke(channel: string, ...values: unknown[]): Promise<unknown>
 }
@@ -280,6 +356,12 @@ for (const [path, text] of Object.entries(PRIVATE)) {
 }
 const other = await editor.openFilm(film(""))
 const { id: otherId } = editor.projects.get(dirname(other.file))
+// Next to those that are received, the person has one of their own.
+const workspace = editor.workspaces.list()[0]!.dir
+await mkdir(join(workspace, "Diary/.pelmor"), { recursive: true })
+await mkdir(join(workspace, "Diary/node_modules/notes"), { recursive: true })
+await writeFile(join(workspace, "Diary/notes.txt"), SECRET)
+await writeFile(join(workspace, "Diary/node_modules/notes/notes.txt"), SECRET)
 let width = 600
 const editOther = async () => {
   const started = performance.now()
@@ -294,7 +376,7 @@ const [, , , part = ""] = process.argv
 const names = Object.keys(PROJECTS).filter((name) => new RegExp(part).test(name))
 let failed = 0
 for (const [index, name] of names.entries()) {
-  const dir = join(editor.home, "received", String(index))
+  const dir = join(workspace, String(index))
   await make(name, dir)
   const before = await look(priv())
   const faults: string[] = []
@@ -322,6 +404,8 @@ for (const [index, name] of names.entries()) {
       await sleep(300)
     }
     faults.push(...(await used))
+    const learnt = await within(watched(page), "typing")
+    faults.push(...[learnt].flat().filter(Boolean))
     const hangs = await within(
       page.evaluate(() => ""),
       "the window",

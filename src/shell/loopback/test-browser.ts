@@ -80,7 +80,11 @@ export async function startTestBrowser(
         return () => events.off(event, listener)
       }
       const send = (channel: string, ...values: unknown[]) => line.send(channel, values)
-      const caller = { on, send, isGone: false } as unknown as Page
+      const restartGraphics = async () => {
+        const session = await page.browser().target().createCDPSession()
+        await session.send("Browser.crashGpuProcess")
+      }
+      const caller = { on, send, restartGraphics, isGone: false } as unknown as Page
       const line = loopback.connect(caller, {
         profile,
         filePaths: (holder, key) => filePaths(page, holder, key),
