@@ -220,14 +220,15 @@ test("the film that was chosen is the one that goes out, whatever is exported ov
   const other = await on.media.make("other.mp4", "-f", "lavfi", "-i", "testsrc2=s=320x180:d=2", "-c:v", "libx264")
   const file = join(on.home, "film.mp4")
   await copyFile(on.film, file)
-  on.service.state.speed = 4000
+  on.publishing = start({ pace: { retry: { tries: 1000, baseMs: 20, maxMs: 50 }, pollMs: 50 } })
+  on.service.state.weather = (request) => (request.startsWith("PUT /session/") ? { status: 503 } : undefined)
   const before = await publish({ title: "Before" })
   const id = await publish({}, { file })
   await expect.poll(async () => (await jobOf(id)).status).toContain("Waiting for the upload before it")
   // An export is moved over the file that has its name.
   await copyFile(other, join(on.home, "next.mp4"))
   await rename(join(on.home, "next.mp4"), file)
-  on.service.state.speed = Number.POSITIVE_INFINITY
+  on.service.state.weather = () => undefined
   expect([(await ended(before)).state, (await ended(id)).state]).toEqual(["done", "done"])
   expect((await channel()).map(([, , isWhole]) => isWhole)).toEqual([true, true])
 
