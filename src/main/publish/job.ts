@@ -53,6 +53,8 @@ export type Lost = "gone" | "unplayable"
 /** An upload that is open. Whoever has its address can write there. */
 export interface Session {
   address: string
+  /** What the platform was told of its video as it was opened. */
+  details: YouTubeDraft
   /** The file that it was opened for. */
   stamp: string
   size: number
@@ -102,11 +104,14 @@ export function withStepsToDo(video: OwnVideo, draft: YouTubeDraft): OwnVideo {
   return { ...video, steps: video.steps.filter(isDone) }
 }
 
+const LONGEST_UPLOAD_MS = 86_400_000
+
 /** What a second try has of a failed or canceled one. `source` is the film as it is by now. */
 export function nextTry(
   job: PublishJob,
   draft: YouTubeDraft,
   source?: { exportJobId?: string; stamp?: string },
+  at = Date.now(),
 ): Underway {
   const { now } = job
   const { exportJobId, session, video } = now.state === "failed" && !now.lost && !job.left ? partsOf(job) : {}
@@ -114,9 +119,19 @@ export function nextTry(
   // An export that never ended left no new file: an older cut may lie at its place.
   const awaited = source ? source.exportJobId : exportJobId
   if (awaited) return { state: "exporting", exportJobId: awaited }
-  // A session makes its video with the details that it was opened with: who wanted it public then may not now.
-  const isAsOpened = isDeepStrictEqual(youtubeVideoResource(draft), youtubeVideoResource(job.draft))
-  return { state: "queued", chosen: source?.stamp, ...(isAsOpened && { session }) }
+  const goesOn = session && (isSameVideo(session.details, draft) || isUnseen(session.details, at))
+  return { state: "queued", chosen: source?.stamp, ...(goesOn && { session }) }
+}
+
+export const isSameVideo = (one: YouTubeDraft, other: YouTubeDraft) =>
+  isDeepStrictEqual(youtubeVideoResource(one), youtubeVideoResource(other))
+
+/**
+ * A session makes its video with the details that it was opened with. They change once it is there, unless somebody could
+ * see it before: who wanted it public then may not now.
+ */
+function isUnseen({ visibility, publishAt = "" }: YouTubeDraft, now: number): boolean {
+  return visibility === "private" || (visibility === "scheduled" && Date.parse(publishAt) > now + LONGEST_UPLOAD_MS)
 }
 
 /** A job as windows see it: no address to write to, and nothing that only carries it on. */

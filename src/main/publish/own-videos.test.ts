@@ -107,6 +107,22 @@ test("a second try tells YouTube what was changed here, and leaves what the pers
   })
 })
 
+test.each([
+  ["goes on with its upload and has the new title in the end", {}, ["v1"]],
+  ["that everybody could have seen under the old title is sent anew", { visibility: "public" } as const, ["v1", "v2"]],
+])("a video whose title was changed before a second try %s", async (_what, seen, videos) => {
+  on.service.state.weather = (request, range) =>
+    request.startsWith("PUT /session/") && !range?.includes("*") ? { status: 503 } : undefined
+  const id = await publish(seen)
+  expect((await ended(id)).state).toBe("failed")
+  on.service.state.weather = online
+  on.publishing.publisher.retry(id, { draft: { ...DEFAULT_YOUTUBE_DRAFT, title: "Better" } })
+  const { state, notes, postId } = await ended(id)
+  expect([state, notes.length, postId]).toEqual(["done", videos.length - 1, videos.at(-1)])
+  expect(on.service.videos.get(postId!)).toMatchObject({ title: "Better", status: { privacyStatus: "private" } })
+  expect([...on.service.videos.keys()]).toEqual(videos)
+})
+
 test.each(["unlisted", "private"])("a video that the person took off its schedule stays %s", async (privacyStatus) => {
   const at = Date.now() + 2 * DAY_MS
   await ended(await publish(scheduledAt(at)))

@@ -223,6 +223,7 @@ test("the film that was chosen is the one that goes out, whatever is exported ov
   on.publishing = start({ pace: { retry: { tries: 1000, baseMs: 20, maxMs: 50 }, pollMs: 50 } })
   on.service.state.weather = (request) => (request.startsWith("PUT /session/") ? { status: 503 } : undefined)
   const before = await publish({ title: "Before" })
+  await expect.poll(async () => (await jobOf(before)).state).toBe("uploading")
   const id = await publish({}, { file })
   await expect.poll(async () => (await jobOf(id)).status).toContain("Waiting for the upload before it")
   // An export is moved over the file that has its name.

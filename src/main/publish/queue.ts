@@ -171,7 +171,7 @@ export class Publisher {
     if (state !== "failed" && state !== "canceled") {
       throw invalidInput("Only a failed or cancelled publish can be retried.")
     }
-    const next = nextTry(job, draft ?? job.draft, source)
+    const next = nextTry(job, draft ?? job.draft, source, this.#now())
     const { file = job.file, film = job.film } = source ?? {}
     Object.assign(job, { draft: draft ?? job.draft, file, film, notes: [] })
     this.#to(job, next)

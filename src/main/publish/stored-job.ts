@@ -32,7 +32,7 @@ export function storedJob(job: PublishJob, seal: (address: string) => string | u
   return {
     ...viewOf(job),
     ...{ dir, film, unnamed, stamp: session?.stamp ?? chosen },
-    ...(session && { size: session.size, sent: session.sent }),
+    ...(session && { size: session.size, sent: session.sent, details: session.details }),
     ...(sealed && { session: sealed, sealed: true }),
     ...video,
     ...(left && { isLeft: true }),
@@ -71,7 +71,7 @@ function storedParts(stored: StoredJob, open: (address: string, isSealed: boolea
   return {
     exportJobId: stored.exportJobId,
     chosen: stamp,
-    ...(address && stamp && { session: { address, stamp, size, sent } }),
+    ...(address && stamp && { session: { address, details, stamp, size, sent } }),
     ...(postId && { video: { postId, url, size, details, privacy, keptPublishAt, steps } }),
   }
 }

@@ -1,4 +1,4 @@
-import { type YouTubeDraft, youtubeVideoResource } from "../../../shared/publish/draft"
+import { youtubeVideoResource } from "../../../shared/publish/draft"
 import { log } from "../../log/log"
 import { type OwnVideo, type PublishJob, partsOf, type Session, titleOf, type Underway } from "../job"
 import type { RunContext } from "../queue"
@@ -38,7 +38,7 @@ export async function upload(
   }
   show(isResumed ? known : undefined)
   const address = isResumed ? known.address : await insist(waits, () => openSession(job, context, api, size))
-  const session = isResumed ? known : { address, stamp, size, sent: 0 }
+  const session = isResumed ? known : { address, details: job.draft, stamp, size, sent: 0 }
   show(session)
   await context.kept()
 
@@ -58,7 +58,7 @@ export async function upload(
     if (error instanceof UploadError && error.kind === "expired") show()
     throw error
   })
-  const video = videoIn(answer, size, job.draft)
+  const video = videoIn(answer, session)
   if (!video) {
     throw new YouTubeError("YouTube took the file but did not say which video it made. Look for it in YouTube Studio.")
   }
@@ -86,7 +86,7 @@ function forget(job: PublishJob): void {
 }
 
 /** The video that a session names in its last answer: from here on the app knows it for its own. */
-function videoIn(answer: object, size: number, details: YouTubeDraft): OwnVideo | undefined {
+function videoIn(answer: object, { size, details }: Session): OwnVideo | undefined {
   const { id, status } = answer as { id?: unknown; status?: { privacyStatus?: string } }
   if (typeof id !== "string" || !id) return undefined
   return { postId: id, url: watchUrl(id), size, details, privacy: status?.privacyStatus, steps: [] }
@@ -95,12 +95,13 @@ function videoIn(answer: object, size: number, details: YouTubeDraft): OwnVideo 
 /** Ends a canceled job's session. Its last byte may have arrived just then: that video is given. */
 export async function endUpload(
   job: PublishJob,
-  { address, size }: Session,
+  upload: Session,
   api: YouTubeApi,
   { fetch }: UploadUses,
 ): Promise<OwnVideo | undefined> {
+  const { address, size } = upload
   const answer = await videoOfSession({ fetch, session: address, size, token: (force) => api.token(force) })
-  const video = answer && videoIn(answer, size, job.draft)
+  const video = answer && videoIn(answer, upload)
   if (video) forget(job)
   else if (!(await api.cancelUpload(address))) throw new Error("YouTube did not end the upload")
   return video

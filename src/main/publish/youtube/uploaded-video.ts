@@ -1,8 +1,7 @@
-import { isDeepStrictEqual } from "node:util"
 import { YOUTUBE } from "../../../shared/publish/checks"
-import { privacyNote, type YouTubeDraft, youtubeVideoResource } from "../../../shared/publish/draft"
+import { privacyNote } from "../../../shared/publish/draft"
 import { localIso, scheduleLabel } from "../../../shared/publish/schedule"
-import type { OwnVideo, PublishJob } from "../job"
+import { isSameVideo, type OwnVideo, type PublishJob } from "../job"
 import type { RunContext } from "../queue"
 import type { VideoState, YouTubeApi } from "./api"
 import { hasNoAccess, reasonOf, type YouTubeError } from "./errors"
@@ -211,9 +210,6 @@ export class UploadedVideo {
     this.context.go({ state: "finishing", video: this.#video })
   }
 }
-
-const isSameVideo = (one: YouTubeDraft, other: YouTubeDraft) =>
-  isDeepStrictEqual(youtubeVideoResource(one), youtubeVideoResource(other))
 
 function thumbnailRefused(error: unknown): string {
   const { status, reason } = error as YouTubeError
