@@ -19,21 +19,24 @@ export function readCues(content: string): Cue[] {
   const isWebVtt = content.startsWith("WEBVTT")
   const lines = content.split(/\r\n?|\n/)
   const starts = lines.flatMap((line, i) => (TIMES.test(line) ? [i] : []))
-  return starts.map((at, i) => {
-    const [, start, end] = TIMES.exec(lines[at]!)!
+  const texts = starts.map((at, i) => {
     const said = lines.slice(at + 1, starts[i + 1])
     // The number of the next cue stands before its times.
     if (i + 1 < starts.length && /^\s*\d+\s*$/.test(said.at(-1) ?? "")) said.pop()
-    // Behind a blank line WebVTT has notes, styles and names of cues; in SubRip it can only be text.
-    const gap = isWebVtt ? said.findIndex((line) => line.trim() === "") : -1
-    return {
-      text: plainText(said.slice(0, gap < 0 ? said.length : gap).join("\n")),
-      line: at + 1,
-      start: clock(start!),
-      end: clock(end!),
-    }
+    // Behind an empty line WebVTT has notes, styles and names of cues; in SubRip it can only be text.
+    const end = isWebVtt ? said.indexOf("") : -1
+    return plainText(said.slice(0, end < 0 ? said.length : end).join("\n")).split("\n")
+  })
+  const isRolling = isWebVtt && WORD_TIME.test(content)
+  return starts.map((at, i) => {
+    const [, start, end] = TIMES.exec(lines[at]!)!
+    const text = isRolling ? texts[i]!.filter((line) => !texts[i - 1]?.includes(line)) : texts[i]!
+    return { text: text.join("\n"), line: at + 1, start: clock(start!), end: clock(end!) }
   })
 }
+
+/** Captions made by machines have these before their words, and each line stays while the next one is written below it. */
+const WORD_TIME = /<\d+:[\d:.]+><c>/
 
 function clock(text: string): number {
   const [, hours = "0", minutes, seconds] = /^(?:(\d+):)?(\d+):(\d+(?:[,.]\d*)?)$/.exec(text) ?? []

@@ -34,13 +34,21 @@ test.each([
   ],
   [
     "WebVTT without its notes, styles, names and settings",
-    "WEBVTT\n \nSTYLE\n::cue { color: red }\n\nNOTE a --> b\ngoes on\n\nintro\n0:01.0 --> 0:04.0 align:start\n<v Anna>It's <0:01.5><c.red>on</c>\n \noutro\n0:04.0 --> 0:05.0\nBye",
+    "WEBVTT\n \nSTYLE\n::cue { color: red }\n\nNOTE a --> b\ngoes on\n\nintro\n0:01.0 --> 0:04.0 align:start\n<v Anna>It's <0:01.5><c.red>on</c>\n\noutro\n0:04.0 --> 0:05.0\nBye",
     ["It's 1-3, on 3-4", "Bye 4-5"],
   ],
   [
     "cues in the order of their times, without those that last no time or hold no words",
     "0:05.0 --> 0:06.0\nlate\n\n0:03.0 --> 0:03.0\nnever\n\n0:03.0 --> 0:04.0\n<i></i>\n\n1:00:01.25 --> 1:00:02.0\nlast\n\n0:01.0 --> 0:02.0\nearly",
     ["early 1-2", "late 5-6", "last 3601.25-3602"],
+  ],
+  [
+    "lines that stay while the next one is written",
+    [
+      ...["WEBVTT", "", "0:00.0 --> 0:02.0 align:start", " ", "so<0:01.0><c> here</c>", ""],
+      ...["0:02.0 --> 0:02.1", "so here", " ", "", "0:02.1 --> 0:04.1", "so here", "we<0:03.0><c> go</c>"],
+    ].join("\n"),
+    ["so 0-0.6666666666666666, here 0.6666666666666666-2", "we 2.1-3.0999999999999996, go 3.0999999999999996-4.1"],
   ],
   ["an empty file", "", []],
 ])("reads %s", (_name, text, expected) => {
