@@ -84,7 +84,11 @@ export class ConnectionStore {
   }
 
   async #load(): Promise<Connection[]> {
-    this.#list ??= this.#read()
+    // What couldn't be read may be there a moment later.
+    this.#list ??= this.#read().catch((error) => {
+      this.#list = undefined
+      throw error
+    })
     const list = await this.#list
     if (this.#locked.length === 0 || Date.now() - this.#askedAt < ASK_AGAIN_MS) return list
     const locked = this.#locked

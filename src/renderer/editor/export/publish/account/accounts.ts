@@ -42,9 +42,10 @@ function createPublishing(main: Main): Publishing {
   }
 
   main.on("social:changed", setState)
-  // Whoever comes back may have unlocked the keyring meanwhile.
+  // Whoever comes back may have unlocked the keyring meanwhile, or mended what couldn't be read.
   globalThis.addEventListener?.("focus", () => {
-    if (state()?.accounts.some(({ isLocked }) => isLocked)) void main.invoke("social:state").then(setState, () => {})
+    const isSettled = state()?.accounts.every(({ isLocked }) => !isLocked)
+    if (!isSettled) void main.invoke("social:state").then(setState, () => {})
   })
   main.on("publish:update", (job) => {
     const wasRunning = jobs.some(({ id, state }) => id === job.id && !hasEnded({ state }))
