@@ -4,17 +4,21 @@ import { type Batch, type Located, refuse } from "../batch"
 import { drawnBy, rootsOfUse } from "../components/uses"
 import { withFreshIds } from "../markup"
 import { isKeyed } from "../overrides"
+import type { SourceFile } from "../source/file"
 import { namesLacking, refuseNames } from "./names"
 import { placed, placeForNew } from "./place"
 import { set } from "./props"
 
 /** Uses a component once more, as a copy of what it drew does. */
 export async function insertUse(batch: Batch, edit: InsertEdit, parent: Located, component: string): Promise<void> {
-  const { file, element, anchor } = await placeForNew(batch, parent, edit)
-  if (!file.pending.isEmpty) {
-    file.flush()
+  const again = async (waiting: SourceFile) => {
+    waiting.flush()
     return insertUse(batch, edit, await batch.locateSingle(edit.parent), component)
   }
+  // It may go beside something that comes in with the same batch.
+  if (!parent.file.pending.isEmpty) return again(parent.file)
+  const { file, element, anchor } = await placeForNew(batch, parent, edit)
+  if (!file.pending.isEmpty) return again(file)
   const isTimed = edit.props?.start !== undefined || edit.props?.end !== undefined
   if (isTimed && (await rootsOfUse(batch, { file, element }, component)).length > 1) {
     refuse(`<${component}> draws several elements, each at its own time. Put it into a group, and copy that`)

@@ -9,7 +9,7 @@ import { isLiteral } from "../plain-value"
 import { isMarkup } from "../source/cut"
 import type { SourceFile } from "../source/file"
 import { indentationAt } from "../source/layout"
-import { type ElementPlace, enclosing, isComment, type SourceTree, tagOf } from "../source/tree"
+import { attribute, type ElementPlace, enclosing, isComment, type SourceTree, tagOf } from "../source/tree"
 
 /** Replaces a container with what it plays. Its own styles, animations and paints go with it. */
 export async function unwrap(batch: Batch, edit: UnwrapEdit): Promise<void> {
@@ -52,7 +52,16 @@ async function looksIn(batch: Batch, file: SourceFile, element: ElementPlace): P
   return looks
 }
 
-const isLook = (element: ElementPlace) => STYLE_TAGS.has(tagOf(element)!) || PAINT_TAGS.has(tagOf(element)!)
+const isLook = (element: ElementPlace) =>
+  STYLE_TAGS.has(tagOf(element)!) || PAINT_TAGS.has(tagOf(element)!) || isClipping(element)
+
+/** A shape that clips the container would go on to clip all that is around it. */
+function isClipping(element: ElementPlace): boolean {
+  const clips = tagOf(element) === "rect" && (attribute(element, "clipPath") ?? attribute(element, "mask"))
+  if (!clips) return false
+  const value = clips.value?.type === "JSXExpressionContainer" ? clips.value.expression : undefined
+  return value?.type !== "BooleanLiteral" || value.value
+}
 
 /** What goes on each line: a child that stays with the comments behind it, or a comment that stands above one. */
 function linesOf(tree: SourceTree, element: ElementPlace, looks: ReadonlySet<t.Node>): t.Node[][] {

@@ -15,6 +15,11 @@ export interface ClipboardItem {
   ends?: boolean
   /** Props that a paste sets over its own: the trim of a piece that was cut out of a clip, or what its text doesn't have. */
   trim?: Record<string, unknown>
+  /** The `<sequence>` that it lay in, and whether it dissolves there into the next clip. */
+  layer?: Address
+  dissolves?: boolean
+  /** Where the files lie that it plays, by what it calls them. */
+  files?: Readonly<Record<string, string>>
   /** Of a keyframe: the prop that it was for, whose it was, and its time there. */
   key?: { owner: Address; property: string; time: number }
 }

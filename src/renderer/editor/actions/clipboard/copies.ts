@@ -23,7 +23,10 @@ export interface Copied {
  * A copy right after each element. One of a scene stands to its right, and has a name to tell it by. The project goes on
  * opening with the scene that it did.
  */
-export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source: Address })[] {
+export function planDuplicate(
+  copied: readonly Copied[],
+  timesOf: (node: SceneNode) => Props = () => ({}),
+): (InsertEdit & { source: Address })[] {
   const { snippets, map } = reIds(copied.map(({ jsx }) => jsx))
   return copied.map(({ node, kept }, i) => ({
     kind: "insert",
@@ -33,7 +36,7 @@ export function planDuplicate(copied: readonly Copied[]): (InsertEdit & { source
     props:
       node.tag === "scene"
         ? { x: rightOf(node), ...copyName(node.props.name, node.parent!.nodeChildren()) }
-        : { ...kept },
+        : { ...kept, ...timesOf(node) },
     source: pendingAddress(),
     copied: Object.fromEntries(map),
   }))
@@ -55,8 +58,15 @@ export function clipboardItem(
     span: props.syncTo == null ? span : undefined,
     // What lies in a group ends with it, and has to say so elsewhere.
     ends: (props.end != null || holdersOf(node).length > 0) && !isCut(node),
+    ...layerOf(node),
     ...(tag === "keyframe" && { key: keyItem(node) }),
   }
+}
+
+/** The layer that a clip lies in, and whether it dissolves there into the next one. */
+export function layerOf({ parent, props }: SceneNode): Pick<ClipboardItem, "layer" | "dissolves"> {
+  if (parent?.tag !== "sequence") return {}
+  return { layer: parent.source, ...(props.transition != null && { dissolves: true }) }
 }
 
 function keyItem(key: SceneNode): ClipboardItem["key"] {

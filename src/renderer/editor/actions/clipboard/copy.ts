@@ -11,6 +11,7 @@ import { notify } from "../../ui/toast"
 import { selectedElements, unlocked } from "../selection/selected"
 import { sourceTexts } from "../source-text"
 import { clipboardItem } from "./copies"
+import { withFootage } from "./footage"
 
 export async function copy(project: EditorProject): Promise<void> {
   if (await take(project, selectedElements(project.selection))) notify(`Copied ${countedClips(clipboard.items)}`)
@@ -33,7 +34,8 @@ export async function cut(project: EditorProject): Promise<void> {
 async function take(project: EditorProject, nodes: ReturnType<typeof selectedElements>) {
   const copied = await sourceTexts(project, inPaintOrder(nodes))
   if (copied.length === 0) return undefined
-  clipboard.items = copied.map((each) => clipboardItem(each, seenSpan(project.picture, each.node)))
+  const items = copied.map((each) => clipboardItem(each, seenSpan(project.picture, each.node)))
+  clipboard.items = withFootage(project.libraries, items)
   clipboard.twins = new Set(copied.map(({ node }) => node.source!))
   navigator.clipboard.writeText(copied.map(({ jsx }) => jsx).join("\n")).catch(() => {})
   return copied

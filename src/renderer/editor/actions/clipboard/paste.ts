@@ -16,6 +16,8 @@ import { frameOrCut } from "../cutting/frame-or-cut"
 import { carryPlayhead } from "../in-turn"
 import { selectedElements } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
+import { bringFootage } from "./footage"
+import { layerClock } from "./layer-clock"
 import { pasteKeys } from "./paste-keys"
 import { isLook, pasteLook } from "./paste-look"
 
@@ -53,6 +55,7 @@ export async function paste(project: EditorProject, time = project.playhead.time
     scenes: world.scenes(),
     place: place ?? { parent: stage },
     timeline: place && timelineAt(project, place),
+    layer: place && layerClock(project.picture, project.picture.node(place.parent)),
     hasClip: (id) => hasClip(place && project.picture.node(place.parent), id),
   }
   const pasted = planPaste(items, target, time)
@@ -60,7 +63,8 @@ export async function paste(project: EditorProject, time = project.playhead.time
     notify(pasted.error, "error")
     return
   }
-  const result = await project.edits.write(pasted.edits, undefined, `Paste ${countedClips(items)}`)
+  const named = await bringFootage(project, items)
+  const result = await project.edits.write(pasted.edits.map(named), undefined, `Paste ${countedClips(items)}`)
   if (!result) return
   settle(project, result, pasted.edits, pasted.landed, time, pasted.end)
   noteTwins(result)
@@ -80,7 +84,9 @@ export async function pasteInsert(project: EditorProject, time = project.playhea
   const shown = { tracks: timeline.tracks(), view: project.view.tracks(), fps: project.picture.fps() }
   const isBeside = (id: string) => hasClip(project.picture.scene(), id)
   const { plan, inserts, landed } = planPasteInsert(timeline.model(), items, scene, at, shown, isBeside)
-  const result = await writeCuts(project, plan, `Paste insert ${counted(items.length, "element")}`, inserts)
+  const named = plan.error === undefined ? await bringFootage(project, items) : undefined
+  const label = `Paste insert ${counted(items.length, "element")}`
+  const result = await writeCuts(project, plan, label, named ? inserts.map(named) : [])
   if (!result) return
   settle(project, result, inserts, landed, time, at + plan.delta)
   noteTwins(result)
@@ -94,12 +100,15 @@ function placeToPaste(picture: Picture, selection: Selection): Placement | undef
   const last = selectedElements(selection).at(-1)
   // Whoever copies a group has it selected still, and wants a second one, not one inside the other.
   const isTwin = last?.source !== undefined && clipboard.twins.has(last.source)
+  const scene = picture.scene()?.source
+  const isMixed = new Set(clipboard.items.map(({ layer }) => layer)).size > 1
   if (last && !isTwin && (last.tag === "scene" || CONTAINER_TAGS.has(last.tag))) return { parent: last.source! }
   const { parent } = last ?? {}
-  if (last && parent && parent.tag !== "stage") {
+  // What was copied beside clips of a layer doesn't belong into that.
+  const isBeside = isTwin && isMixed && parent?.tag === "sequence" && scene !== undefined
+  if (last && parent && parent.tag !== "stage" && !isBeside) {
     return parent.source === undefined ? undefined : { parent: parent.source, after: wholeClip(last).source }
   }
-  const scene = picture.scene()?.source
   return scene === undefined ? undefined : { parent: scene }
 }
 
@@ -122,7 +131,8 @@ export function settle(
   time: number,
   end: number | undefined,
 ): void {
-  const sources = inserts.flatMap(({ source }) => ids[source!] ?? [])
+  const layers = new Set(inserts.map(({ parent }) => parent))
+  const sources = inserts.flatMap(({ source }) => (layers.has(source!) ? [] : (ids[source!] ?? [])))
   if (sources.length === 0) return
   project.selection.set(sources)
   const placed = landed.flatMap((each) => {

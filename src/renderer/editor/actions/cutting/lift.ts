@@ -10,7 +10,8 @@ import { type ClipboardItem, clipboard } from "../../elements/clipboard"
 import type { EditorProject } from "../../project/editor-project"
 import type { TimelineView } from "../../project/view/timeline-link"
 import { notify } from "../../ui/toast"
-import { clipboardItem } from "../clipboard/copies"
+import { clipboardItem, layerOf } from "../clipboard/copies"
+import { withFootage } from "../clipboard/footage"
 import { carryPlayhead } from "../in-turn"
 import { selectedClips } from "../selection/selected"
 import { sourceTexts } from "../source-text"
@@ -76,10 +77,13 @@ async function itemsIn(
   const pieces = new Map(rangePieces(ctx, range, lanes).map((piece) => [piece.clip.source, piece]))
   const nodes = [...pieces.keys()].flatMap((source) => project.picture.node(source!) ?? [])
   const copied = await sourceTexts(project, [...nodes, ...nodes.flatMap(captionsOf)])
-  return copied.map((each) => {
+  const items = copied.map((each) => {
     const piece = pieces.get(each.node.source)
-    return piece ? pieceItem(piece, each.jsx) : clipboardItem(each, project.picture.sceneSpan(each.node))
+    return piece
+      ? { ...pieceItem(piece, each.jsx), ...layerOf(each.node) }
+      : clipboardItem(each, project.picture.sceneSpan(each.node))
   })
+  return withFootage(project.libraries, items)
 }
 
 function keep(items: ClipboardItem[]): void {

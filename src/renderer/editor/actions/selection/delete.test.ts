@@ -15,3 +15,22 @@ test("what could not be deleted stays selected", async () => {
   await deletePicked(project)
   expect(project.selection.sources()).toEqual([])
 })
+
+test("what was placed by a clip that is deleted stays where it was seen", async () => {
+  const { project, asked, mounts } = testProject(() =>
+    scene(
+      {},
+      node("video", { __source: "index.tsx:talk", src: "a.mp4", start: 2, end: 6 }),
+      node("video", { __source: "index.tsx:cam", src: "b.mp4", syncTo: "talk", end: 6 }),
+    ),
+  )
+  await project.load()
+  await settled()
+  Object.assign(mounts[0]!.media, { sync: () => ({ offset: 0.52, confidence: 1 }) })
+  project.selection.select("index.tsx:talk")
+  await deletePicked(project)
+  expect(asked["project:apply-edits"]!.mock.lastCall![1]).toMatchObject([
+    { kind: "remove", source: "index.tsx:talk" },
+    { kind: "set", source: "index.tsx:cam", props: { syncTo: undefined, start: 2.52 } },
+  ])
+})

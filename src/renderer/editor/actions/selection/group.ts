@@ -1,7 +1,7 @@
 // Groups hold elements that move and fade together, on a clock of their own.
 
 import type { Point } from "../../../../runtime/draw/matrix"
-import { isCut, type Props, playbackRate, type SceneNode } from "../../../../runtime/scene/node"
+import { isClipPath, isCut, type Props, playbackRate, type SceneNode } from "../../../../runtime/scene/node"
 import { followTarget } from "../../../../runtime/timing/follow"
 import { round } from "../../../../shared/numbers"
 import { landed, pendingAddress } from "../../../../shared/source/address"
@@ -40,6 +40,7 @@ export async function ungroup(project: EditorProject): Promise<void> {
   if (groups.length === 0) return
   const children = groups.flatMap((each) => each.nodeChildren().map(({ source }) => source))
   const isPoorer = groups.some(losesLook)
+  const isClipped = groups.some(({ children }) => children.some(isClipPath))
   const result = await project.edits.write(
     groups.flatMap(planUngroup),
     undefined,
@@ -48,6 +49,7 @@ export async function ungroup(project: EditorProject): Promise<void> {
   if (!result) return
   project.selection.set(children)
   if (isPoorer) notify("Ungrouped: the group's rotation, scale, opacity and effects were not carried over")
+  else if (isClipped) notify("Ungrouped: the shape that clipped the group was not carried over")
 }
 
 /** The groups whose elements can take their place. Those of the others would get new times, and stay in the group. */

@@ -5,14 +5,14 @@ import { pendingAddress } from "../../../../shared/source/address"
 import type { Address, InsertEdit } from "../../../../shared/source/edits"
 import { snapToFrame } from "../../../../shared/time"
 import type { ClipboardItem } from "../../elements/clipboard"
-import { reIds } from "../../elements/element-ids"
 import type { Spot } from "../../lanes/landing/paint-order"
 import { insertLanes } from "../../lanes/landing/paste-lanes"
 import { type Ctx, NEAR, type Timed } from "../clips/timed"
 import { type CutPlan, refuse } from "../plan/plan"
 import { isOn } from "../plan/ripple"
 import { planInsertTime } from "../time/lift"
-import { copyProps, type Landed, noLaneHint, type PasteTimeline } from "./paste"
+import { newLayer, withDissolves } from "./layers"
+import { copyProps, type Landed, noLaneHint, type PasteTimeline, withFreshIds } from "./paste"
 
 export interface InsertedPaste {
   /** Opens the time, which its delta tells. */
@@ -37,24 +37,27 @@ export function planPasteInsert(
   const lanes = insertLanes(tracks, view, tags, { start: time, end: time + length })
   if (typeof lanes === "string") return { plan: refuse(noLaneHint(lanes)), inserts: [], landed: [] }
 
-  const { snippets, map } = reIds(items.map(({ jsx }) => jsx))
-  const isThere = (id: string) => map.has(id) || hasClip(id)
-  let spot: Spot = layerSpot(ctx, time, lanes.lanes)
-  const inserts = items.map((item, i): InsertEdit => {
-    const { span, ends } = item
-    const source = pendingAddress()
+  const { copies, copied, isCopied } = withFreshIds(items)
+  const isThere = (id: string) => isCopied(id) || hasClip(id)
+  const insertOf = (item: ClipboardItem, parent: Address): InsertEdit & { source: Address } => {
+    const { jsx, span, ends } = item
     const start = round(time + (span?.[0] ?? 0) - first)
     const times = { start, ...(ends && span && { end: round(start + span[1] - span[0]) }) }
-    const props = copyProps(item, times, isThere)
-    const copied = Object.fromEntries(map)
-    const insert: InsertEdit = { kind: "insert", parent: scene, jsx: snippets[i]!, props, source, copied }
-    // They go on top of all pictures.
-    if (item.tag === "captions") return insert
-    const own = { ...insert, ...spot }
-    spot = { after: source }
-    return own
-  })
-  const landed = inserts.map(({ source }, i) => ({ source: source!, asked: lanes.asked[i]! }))
+    return { kind: "insert", parent, jsx, props: copyProps(item, times, isThere), source: pendingAddress(), copied }
+  }
+  let spot: Spot = layerSpot(ctx, time, lanes.lanes)
+  const inserts: InsertEdit[] = []
+  const landed: Landed[] = []
+  for (const together of withDissolves(copies)) {
+    const [item] = together as [ClipboardItem]
+    const own = together.length > 1 ? newLayer({ parent: scene }) : insertOf(item, scene)
+    // Captions go on top of all pictures.
+    inserts.push(item.tag === "captions" ? own : { ...own, ...spot })
+    if (item.tag !== "captions") spot = { after: own.source }
+    if (together.length > 1) inserts.push(...together.map((each) => insertOf(each, own.source)))
+    const asked = together.map((each) => lanes.asked[copies.indexOf(each)])
+    landed.push({ source: own.source, asked: Object.assign({}, ...asked) })
+  }
   return { plan: planInsertTime(ctx, time, length, lanes.lanes), inserts, landed }
 }
 

@@ -13,6 +13,7 @@ import { type Spot, stackedAfter } from "../../lanes/landing/paint-order"
 import { type Asked, type NoLane, pasteLanes } from "../../lanes/landing/paste-lanes"
 import type { LaneHints, Tracks, TracksView } from "../../lanes/tracks"
 import type { Range } from "../clips/timed"
+import { type LayerClock, newLayer, timesInLayer, withDissolves } from "./layers"
 
 /** A scene as the timeline shows it. */
 export interface PasteTimeline {
@@ -30,6 +31,8 @@ export interface PasteTarget {
   place: Placement
   /** Present when that is the scene on show: lanes then say where in it. */
   timeline?: PasteTimeline
+  /** Present when that is a layer: copies come to the playhead on its clock. */
+  layer?: LayerClock
   /** Whether a clip with that id stands there, for captions that follow one. */
   hasClip(id: string): boolean
 }
@@ -56,65 +59,102 @@ export function planPaste(
   target: PasteTarget,
   playhead: number,
 ): Pasted | { error: string } {
+  const { copies, copied, isCopied } = withFreshIds(items)
+  const isThere = (id: string) => isCopied(id) || target.hasClip(id)
+  const insertOf = ({ jsx }: ClipboardItem) => ({ kind: "insert" as const, jsx, source: pendingAddress(), copied })
+  const { timeline, layer, place } = target
+  if (layer) {
+    const { timesOf, end } = timesInLayer(copies, layer, playhead)
+    let { after } = place
+    const edits = copies.map((item): InsertEdit => {
+      const insert = { ...insertOf(item), ...place, after, props: copyProps(item, timesOf(item), isThere) }
+      after = insert.source
+      return insert
+    })
+    return { edits, landed: [], end }
+  }
   const spans = items.flatMap(({ span }) => (span ? [span] : []))
-  const first = Math.min(...spans.map(([start]) => start))
-  const shift = playhead - first
+  const shift = playhead - Math.min(...spans.map(([start]) => start))
   const reach = { start: playhead, end: Math.max(...spans.map(([, end]) => end)) + shift }
-  const { snippets, map } = reIds(items.map(({ jsx }) => jsx))
-  const isThere = (id: string) => map.has(id) || target.hasClip(id)
   const pasted: Pasted = { edits: [], landed: [] }
   let last: Address | undefined
-  let sounds: readonly LaneRoom[] = target.timeline?.tracks.audio ?? []
-  for (const [i, item] of items.entries()) {
-    const source = pendingAddress()
-    const insert = { kind: "insert" as const, jsx: snippets[i]!, source, copied: Object.fromEntries(map) }
+  let sounds: readonly LaneRoom[] = timeline?.tracks.audio ?? []
+  for (const together of withDissolves(copies)) {
+    const [item] = together as [ClipboardItem]
+    const insert = insertOf(item)
     if (item.tag === "scene") {
       const isTaken = target.scenes.some(({ props }) => props.name === item.name)
       const props = { x: target.sceneX, ...(isTaken && copyName(item.name, target.scenes)) }
       pasted.edits.push({ ...insert, jsx: unopened(insert.jsx), parent: target.stage, props })
       continue
     }
-    const landing = target.timeline && landingOf(item, shift, reach, sounds, target.timeline)
+    const landing = timeline && landingOf(together, shift, reach, sounds, timeline)
     if (typeof landing === "string") return { error: noLaneHint(landing) }
     if (!landing) {
-      pasted.edits.push({ ...insert, ...target.place, props: copyProps(item, {}, isThere) })
+      for (const each of together) {
+        pasted.edits.push({ ...insertOf(each), ...place, props: copyProps(each, {}, isThere) })
+      }
       continue
     }
     const { audio } = landing.asked
     if (audio !== undefined) sounds = withSound(sounds, audio, landing.span)
     const isPicture = landing.asked.video !== undefined
     const spot = isPicture ? stackedAfter(last, landing.spot) : landing.spot
+    const propsOf = (each: ClipboardItem) => copyProps(each, timesOf(each, shift, timeline!.fps), isThere)
+    const own = together.length > 1 ? newLayer({ parent: place.parent, ...spot }) : undefined
+    if (own) {
+      const inside = together.map((each) => ({ ...insertOf(each), parent: own.source, props: propsOf(each) }))
+      pasted.edits.push(own, ...inside)
+    } else pasted.edits.push({ ...insert, parent: place.parent, ...spot, props: propsOf(item) })
+    const source = own?.source ?? insert.source
     if (isPicture) last = source
-    const { parent } = target.place
-    pasted.edits.push({ ...insert, parent, ...spot, props: copyProps(item, landing.props, isThere) })
     pasted.landed.push({ source, asked: landing.asked })
     pasted.end = Math.max(pasted.end ?? 0, landing.span.end)
   }
   return pasted
 }
 
+/** The items with ids of their own, and what these were. */
+export function withFreshIds(items: readonly ClipboardItem[]) {
+  const { snippets, map } = reIds(items.map(({ jsx }) => jsx))
+  const fresh = new Set(map.values())
+  return {
+    copies: items.map((item, i): ClipboardItem => ({ ...item, jsx: snippets[i]! })),
+    copied: Object.fromEntries(map),
+    isCopied: (id: string) => fresh.has(id),
+  }
+}
+
 interface Landing {
   spot: Spot
-  props: Props
   span: Range
   asked: Asked
 }
 
-/** Where one copy lands on the timeline; nothing for one without a place there. */
+/** Where copies land on the timeline that lie on one lane; nothing for one without a place there. */
 function landingOf(
-  { tag, span, ends }: ClipboardItem,
+  items: readonly ClipboardItem[],
   shift: number,
   reach: Range,
   sounds: readonly LaneRoom[],
   { tracks, view, fps }: PasteTimeline,
 ): Landing | NoLane | undefined {
-  if (!span) return undefined
+  const spans = items.flatMap(({ span }) => (span ? [span] : []))
+  if (spans.length === 0) return undefined
+  const [from, to] = [Math.min(...spans.map(([start]) => start)), Math.max(...spans.map(([, end]) => end))]
+  const start = snapToFrame(from + shift, fps)
+  const span = { start, end: start + to - from }
+  const tags = items.map(({ tag }) => tag)
+  if (tags.every((tag) => tag === "captions")) return { spot: {}, span, asked: {} }
+  const tag = tags.find((each) => each === "video") ?? tags.find((each) => each !== "captions")!
+  const lanes = pasteLanes(tracks, view, tag, span, reach, sounds)
+  return typeof lanes === "string" ? lanes : { ...lanes, span }
+}
+
+function timesOf({ span, ends }: ClipboardItem, shift: number, fps: number): Props {
+  if (!span) return {}
   const start = snapToFrame(span[0] + shift, fps)
-  const end = start + span[1] - span[0]
-  const props = { start: round(start), ...(ends && { end: round(end) }) }
-  if (tag === "captions") return { spot: {}, props, span: { start, end }, asked: {} }
-  const lanes = pasteLanes(tracks, view, tag, { start, end }, reach, sounds)
-  return typeof lanes === "string" ? lanes : { ...lanes, props, span: { start, end } }
+  return { start: round(start), ...(ends && { end: round(start + span[1] - span[0]) }) }
 }
 
 /**

@@ -153,12 +153,23 @@ function endedBy(spans: readonly Range[], time: number): number {
 
 /** Names the lanes that a ripple left where they were. */
 export function heldNote({ held }: Reach): string | undefined {
-  const ids = [...held].sort()
-  const last = ids.pop()
-  if (last === undefined) return undefined
-  return ids.length === 0
-    ? `${last} stayed put: a clip on it spans the edit.`
-    : `${ids.join(", ")} and ${last} stayed put: clips on them span the edit.`
+  if (held.size === 0) return undefined
+  return `${listed(held)} stayed put: ${held.size === 1 ? "a clip on it spans" : "clips on them span"} the edit.`
+}
+
+/** Names the lanes with clips behind that time which follow no ripple: they are locked, or their sync lock is off. */
+export function looseNote(ctx: Ctx, { own, done, held }: Reach, from: number): string | undefined {
+  const behind = ctx.clips.filter((clip) => !done.has(clip) && !isOn(clip, own) && !isSynced(clip, ctx))
+  const loose = new Set(behind.flatMap(({ start, lanes }) => (start >= from - NEAR ? lanes : [])))
+  for (const lane of held) loose.delete(lane)
+  if (loose.size === 0) return undefined
+  return `${listed(loose)} stayed put: ${loose.size === 1 ? "its sync lock is off, or it is" : "their sync locks are off, or they are"} locked.`
+}
+
+function listed(lanes: ReadonlySet<string>): string {
+  const ids = [...lanes].sort()
+  const last = ids.pop()!
+  return ids.length === 0 ? last : `${ids.join(", ")} and ${last}`
 }
 
 /** Takes a range out of one clip, where what follows closes up by `by`. */

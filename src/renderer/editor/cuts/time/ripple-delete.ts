@@ -3,7 +3,7 @@
 import { type Ctx, lengthOf, type Range, type Timed } from "../clips/timed"
 import { Draft } from "../plan/draft"
 import { type Cut, type CutPlan, LOCK_HINT, LOOP_HINT, refuse } from "../plan/plan"
-import { closeSpans, heldNote, isOn, type Reach, reachOf } from "../plan/ripple"
+import { closeSpans, heldNote, isOn, looseNote, type Reach, reachOf } from "../plan/ripple"
 import { closeCaptions } from "../plan/ripple-captions"
 import { merged, without } from "./spans"
 
@@ -24,7 +24,8 @@ export function planRippleDelete(ctx: Ctx, chosen: readonly Timed[]): CutPlan {
   closeCaptions(draft, cuts, ctx, spans, reach)
   const refusal = closeSpans(draft, ctx, spans, reach)
   if (refusal) return refuse(refusal)
-  return { ...draft.plan(total(spans), { note: heldNote(reach) }), cuts }
+  const notes = [heldNote(reach), looseNote(ctx, reach, spans[0]!.end)].filter((note) => note !== undefined)
+  return { ...draft.plan(total(spans), { note: notes.join(" ") || undefined }), cuts }
 }
 
 /** The time that the clips cover, less what stays on their lanes. */

@@ -324,3 +324,13 @@ test("what was lined up with a clip stays where it lies when that goes", async (
   expect(film.frames()).toEqual({ b: [Math.round(b![0]!), ...b!.slice(1)], c: expect.anything() })
   expect(Math.abs(film.frames().c![0]! - c![0]!)).toBeLessThan(1)
 })
+
+test.each([
+  [{ unsynced: ["V2"] }, "V2 stayed put: its sync lock is off, or it is locked."],
+  [{ locked: ["V2"], unsynced: ["V3"] }, "V2 and V3 stayed put: their sync locks are off, or they are locked."],
+  [{ unsynced: ["V3"] }, undefined],
+])("a ripple delete names the lanes that it leaves behind: %o", async (options, note) => {
+  const above = options.unsynced.includes("V3") && "locked" in options ? '\n<rect id="u" start={5} end={6} />' : ""
+  const film = await TestFilm.open(`${PICTURES}\n<rect id="t" start={5} end={6} />${above}`, 25, options)
+  expect(planRippleDelete(film.ctx(), [film.clip("a")]).note).toBe(note)
+})

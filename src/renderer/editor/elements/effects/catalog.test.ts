@@ -31,7 +31,7 @@ test.each<[effect: string, on: ReturnType<typeof node>, side: FitContext["side"]
     "transition.dissolve",
     clip("video"),
     undefined,
-    "Cross Dissolve plays between two clips of a sequence. This clip is not in one. Cut both clips, choose Add Layer in the Clip menu, select that layer in the Layers panel and paste.",
+    "Cross Dissolve plays between two clips of a sequence. This clip is not in one. Select both clips, choose Add Layer in the Clip menu, and add it again.",
   ],
   ["transition.dissolve", inSequence, undefined, undefined],
 ])("%s on a clip (%#)", (id, on, side, why) => {

@@ -51,7 +51,7 @@ const RULES: Record<EffectKind, Rule> = {
   transition({ name }, node, { side, abuts }) {
     if (!isSeen(node, side)) return `${name} changes the picture. Drop it on a V clip.`
     if (node.parent?.tag !== "sequence") {
-      return `${name} plays between two clips of a sequence. This clip is not in one. Cut both clips, choose Add Layer in the Clip menu, select that layer in the Layers panel and paste.`
+      return `${name} plays between two clips of a sequence. This clip is not in one. Select both clips, choose Add Layer in the Clip menu, and add it again.`
     }
     return abuts(node) ? undefined : `${name} needs a next clip that starts where this one ends.`
   },

@@ -1,5 +1,5 @@
 import { createMemo, createSignal, For, Show } from "solid-js"
-import type { SceneNode } from "../../../../runtime/scene/node"
+import { isClipPath, type SceneNode } from "../../../../runtime/scene/node"
 import { PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
 import { displayName, tagIcon } from "../../elements/names"
 import { Button, IconButton } from "../../ui/buttons/button"
@@ -33,6 +33,10 @@ export function ElementPanel(props: { node: SceneNode }) {
     own(props.node)
     return displayName(props.node)
   })
+  const isThere = (test: (node: SceneNode) => boolean) => {
+    own(props.node)
+    return test(props.node)
+  }
   const more = () => (
     <Show when={MORE_SECTION.tags.has(tag)}>
       <PropsSection node={props.node} section={MORE_SECTION} />
@@ -58,7 +62,10 @@ export function ElementPanel(props: { node: SceneNode }) {
         <For each={SECTIONS.filter(({ tags }) => tags.has(tag))}>
           {(section) => <PropsSection node={props.node} section={section} />}
         </For>
-        <Show when={tag === "scene"}>{more()}</Show>
+        <Show when={tag === "scene"}>
+          <Inside node={props.node} />
+          {more()}
+        </Show>
         <Show when={tag !== "scene" && tag !== "keyframeTrack" && tag !== "animation"}>
           <Show when={!isPartOfLook(tag)}>
             <Animations node={props.node} />
@@ -76,7 +83,7 @@ export function ElementPanel(props: { node: SceneNode }) {
                 <CommandWords command="clip.ungroup">Ungroup</CommandWords>
               </Show>
               <CommandWords command="edit.delete">Delete</CommandWords>
-              <Show when={isPartOfLook(tag) && props.node.parent?.source}>
+              <Show when={(isPartOfLook(tag) || isThere(isClipPath)) && props.node.parent?.source}>
                 {(holder) => (
                   <Button onClick={() => project.selection.select(holder())}>
                     Select {displayName(props.node.parent!)}

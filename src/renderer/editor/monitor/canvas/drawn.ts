@@ -50,6 +50,10 @@ export function cornersOf({ matrix, width, height }: DrawnBox): [Point, Point, P
   return [corner(0, 0), corner(width, 0), corner(width, height), corner(0, height)]
 }
 
+/** In pixels of the monitor. */
+export const shortestSide = ({ matrix: [a, b, c, d], width, height }: DrawnBox) =>
+  Math.min(Math.hypot(a, b) * width, Math.hypot(c, d) * height)
+
 export function boundsOf({ matrix: [a, b, c, d, e, f], width, height }: DrawnBox): Rect {
   const [across, along] = [Math.abs(a * width) + Math.abs(c * height), Math.abs(b * width) + Math.abs(d * height)]
   const left = e + Math.min(0, a * width) + Math.min(0, c * height)

@@ -92,7 +92,7 @@ function marksOn(
   const edge = { color: line, width: 1 }
   /** Along the box itself, however it is turned, or around what an element holds that has no box of its own. */
   const outline = (node: SceneNode, width: number, alpha?: number): Mark[] => {
-    const box = drawn.boxOf(node)
+    const box = held?.node === node ? held : drawn.boxOf(node)
     if (box) return [{ points: cornersOf(box), color: accent, width, alpha }]
     const bounds = drawn.bounds(node)
     return bounds ? [{ points: corners(bounds), color: accent, width, alpha, isDashed: true }] : []

@@ -8,6 +8,7 @@ import { sceneFrame } from "../../elements/scene-frame"
 import type { EditorProject } from "../../project/editor-project"
 import type { SnapLines } from "../gestures/snapping"
 import { Drawn, type DrawnBox } from "./drawn"
+import { restingBox } from "./resting-box"
 import type { SceneView } from "./scene-view"
 
 /** What gestures on the picture see of it and show over it. */
@@ -21,6 +22,8 @@ export interface ProgramMonitor {
   groundOf(node: SceneNode): Matrix | undefined
   /** The one element that has handles. */
   handled(): DrawnBox | undefined
+  /** The same, where it rests, if the picture shows too little of it to take hold of. */
+  resting(): DrawnBox | undefined
   /** What a press at the pointer would select. */
   hovered: Accessor<SceneNode | undefined>
   setHovered(node: SceneNode | undefined): void
@@ -39,24 +42,33 @@ export function createProgramMonitor(project: EditorProject, view: SceneView): P
   const [drawn, setDrawn] = createSignal(new Drawn())
   const measuring = newCanvas(1, 1)
 
+  function groundOf(node: SceneNode): Matrix | undefined {
+    const { scale, x, y } = view.camera()
+    const stage: Matrix = [scale, 0, 0, scale, x, y]
+    if (node.tag === "scene") return stage
+    const [scene, mount, spans] = [project.picture.sceneOf(node), project.picture.mount(), project.picture.spans()]
+    if (!scene || !mount || !spans) return undefined
+    const frame = sceneFrame(scene)
+    const holder = holderMatrix(measuring, node, project.playhead.time(), { media: mount.media, spans })
+    return holder && times(times(stage, [1, 0, 0, 1, frame.x, frame.y]), holder)
+  }
+
+  function resting(): DrawnBox | undefined {
+    const [node, ...others] = project.selection.nodes()
+    if (!node || others.length > 0) return undefined
+    return restingBox(project, node, () => groundOf(node), drawn().boxOf(node))
+  }
+
   return {
     project,
     view,
     drawn,
     setDrawn: (latest) => void setDrawn(latest),
-    groundOf(node) {
-      const { scale, x, y } = view.camera()
-      const stage: Matrix = [scale, 0, 0, scale, x, y]
-      if (node.tag === "scene") return stage
-      const [scene, mount, spans] = [project.picture.sceneOf(node), project.picture.mount(), project.picture.spans()]
-      if (!scene || !mount || !spans) return undefined
-      const frame = sceneFrame(scene)
-      const holder = holderMatrix(measuring, node, project.playhead.time(), { media: mount.media, spans })
-      return holder && times(times(stage, [1, 0, 0, 1, frame.x, frame.y]), holder)
-    },
+    groundOf,
+    resting,
     handled() {
       const nodes = project.selection.nodes()
-      return nodes.length === 1 ? drawn().boxOf(nodes[0]!) : undefined
+      return nodes.length === 1 ? (resting() ?? drawn().boxOf(nodes[0]!)) : undefined
     },
     hovered,
     setHovered: (node) => void setHovered(() => node),

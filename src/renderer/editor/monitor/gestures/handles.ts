@@ -1,7 +1,7 @@
 // The grips around a selected element: where they stand, and what a press near them means.
 
 import { mapPoint, type Point } from "../../../../runtime/draw/matrix"
-import { contains, cornersOf, type DrawnBox } from "../canvas/drawn"
+import { contains, cornersOf, type DrawnBox, shortestSide } from "../canvas/drawn"
 
 export type Handle = "tl" | "t" | "tr" | "r" | "br" | "b" | "bl" | "l"
 
@@ -53,9 +53,6 @@ export function pickHandle(box: DrawnBox, pointer: Point): Handle | "turn" | und
   const isAtCorner = cornersOf(box).some(({ x, y }) => Math.hypot(x - pointer.x, y - pointer.y) <= TURN_PX)
   return isAtCorner ? "turn" : undefined
 }
-
-const shortestSide = ({ matrix: [a, b, c, d], width, height }: DrawnBox) =>
-  Math.min(Math.hypot(a, b) * width, Math.hypot(c, d) * height)
 
 const CURSORS = ["ew-resize", "nwse-resize", "ns-resize", "nesw-resize"] as const
 

@@ -80,6 +80,8 @@ function startSelecting(monitor: ProgramMonitor, press: Pointer): Drag | undefin
 
 /** What a press selects there. */
 function targetAt(monitor: ProgramMonitor, at: Pointer): SceneNode | undefined {
+  const resting = monitor.resting()
+  if (resting && contains(resting, at)) return resting.node
   const leaf = monitor.drawn().at(at)
   return leaf && levelOf(chainOf(leaf), monitor.project.selection.nodes())
 }

@@ -113,7 +113,7 @@ function addressesIn(edit: EditorEdit): string[] {
   return [source, ...sources, parent, before, after].filter((address) => address !== undefined)
 }
 
-/** Parts of cut clips are edited by what the source says, not by what a drag has made of them so far. */
+/** Edits are planned by what the source says, not by what a drag has made of it so far. */
 export function asWritten<Answer>(shown: Iterable<ShownEdits>, read: () => Answer): Answer {
   const cover = [...shown].reverse().map((each) => each.uncover())
   try {

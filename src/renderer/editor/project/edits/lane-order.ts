@@ -1,5 +1,6 @@
 import { CutPart, cutParts, isCut, retimes, type SceneNode } from "../../../../runtime/scene/node"
-import type { Address, Edit, MoveEdit, WrapEdit } from "../../../../shared/source/edits"
+import { clockAround, clockInside, sceneTime } from "../../../../runtime/timing/scene-clock"
+import type { Address, Edit, InsertEdit, MoveEdit, WrapEdit } from "../../../../shared/source/edits"
 import { snapToFrame } from "../../../../shared/time"
 import { keepOrder, type Painted, type PaintedClip } from "../../cuts/keep-order"
 import { isLooped } from "../../elements/looped"
@@ -50,6 +51,8 @@ export function laneOrder(
     const { written, before } = read(mount, scene)
     const gone = new Set(edits.flatMap((edit) => (edit.kind === "remove" ? edit.source : [])))
 
+    const coming = edits.filter((edit) => edit.kind === "insert")
+
     function clipOf(owner: SceneNode): PaintedClip | undefined {
       const was = before.get(tracks!.keys.get(owner) ?? keyOf(owner))
       const span = was && spanOf(owner, picture, scene!.fps)
@@ -61,7 +64,8 @@ export function laneOrder(
     const standing = written.flatMap(({ address, canMove, nodes }): Standing[] => {
       if (gone.has(address)) return []
       const owners = nodes.length === 1 && !isCut(nodes[0]!) ? nodes : nodes.flatMap(ownersIn)
-      return [{ address, canMove, clips: owners.flatMap((owner) => clipOf(owner) ?? []) }]
+      const clips = owners.flatMap((owner) => clipOf(owner) ?? [])
+      return [{ address, canMove, clips: coming.length > 0 ? withComing(clips, nodes[0]!, picture, coming) : clips }]
     })
     const inGroups = edits.reduce((all, edit) => (edit.kind === "wrap" ? wrapped(all, edit) : all), standing)
     return keepOrder(inGroups).map(({ element, before, after }): MoveEdit => {
@@ -73,6 +77,7 @@ export function laneOrder(
 
 function isTimed(edit: Edit, { node }: Picture): boolean {
   if (edit.kind === "keep" || edit.kind === "wrap") return true
+  if (edit.kind === "insert") return node(edit.parent)?.tag === "sequence"
   const clip = edit.kind === "set" && edit.props ? node(edit.source) : undefined
   return clip !== undefined && Object.keys((edit as { props: object }).props).some((name) => retimes(clip, name))
 }
@@ -123,6 +128,29 @@ function spanOf(owner: SceneNode, { sceneSpan }: Picture, fps: number): { start:
     end = Math.max(end, span[1])
   }
   return start < end ? { start: snapToFrame(start, fps), end: snapToFrame(end, fps) } : undefined
+}
+
+/** A layer lasts longer with what comes into it. */
+function withComing(
+  clips: PaintedClip[],
+  layer: SceneNode,
+  picture: Picture,
+  coming: readonly InsertEdit[],
+): PaintedClip[] {
+  const [spans, span] = [picture.spans(), picture.spans()?.get(layer)]
+  const inside = coming.filter(({ parent, props }) => parent === layer.source && props?.start !== undefined)
+  if (layer.tag !== "sequence" || !spans || !span || inside.length === 0) return clips
+  const clock = clockInside(clockAround(spans, layer), span)
+  return clips.map((clip) => {
+    const starts = inside.map(({ props }) => sceneTime(clock, Number(props!.start)))
+    const ends = inside.map(({ props }) => sceneTime(clock, Number(props!.end ?? props!.start)))
+    return {
+      ...clip,
+      start: Math.min(clip.start, ...starts),
+      end: Math.max(clip.end, ...ends),
+      isRetimed: true,
+    }
+  })
 }
 
 const isPicture = ({ tag }: SceneNode) => tag !== "audio" && tag !== "captions"

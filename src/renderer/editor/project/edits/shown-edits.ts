@@ -1,4 +1,4 @@
-import { CutPart, isCut, type Props, type SceneNode, setProps } from "../../../../runtime/scene/node"
+import { CutPart, type Props, type SceneNode, setProps } from "../../../../runtime/scene/node"
 import { type Edit, LOCAL_STATE_ATTRS, type MoveEdit, type VariableEdit } from "../../../../shared/source/edits"
 import type { PreviewMount } from "../picture/picture"
 
@@ -71,11 +71,10 @@ export class ShownEdits {
     return this.#orders.get(parent)?.written
   }
 
-  /** What the source says of cut clips, put under what is shown; gives the operation that brings that back. */
+  /** Puts what the source says in the place of what is shown; gives the operation that brings that back. */
   uncover(): () => void {
     const covered: [SceneNode, string, unknown][] = []
     for (const [node, shown] of this.#props) {
-      if (!isCut(node)) continue
       for (const [name, { before }] of shown) {
         covered.push([node, name, node.props[name]])
         assign(node, name, before)

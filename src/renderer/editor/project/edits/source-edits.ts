@@ -99,7 +99,9 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   }
 
   function resolve(batch: readonly EditorEdit[]): Edit[] {
-    const edits = asWritten(shown, () => resolvePartEdits(batch, picture.node, (node) => picture.spans()?.get(node)))
+    // What was placed by a clip that goes stays where it is seen now.
+    const seen = batch.some(({ kind }) => kind === "remove") ? picture.spans() : undefined
+    const edits = asWritten(shown, () => resolvePartEdits(batch, picture.node, (node) => seen?.get(node)))
     const refusal = sharedRefusal(edits, picture.mount()?.world)
     if (refusal) throw new EditRefusal(refusal)
     return edits
