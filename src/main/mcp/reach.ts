@@ -2,7 +2,7 @@
 // the same card. Agents from outside run as the person anyway.
 
 import { stat } from "node:fs/promises"
-import { isAbsolute, join } from "node:path"
+import { dirname, isAbsolute, join, resolve } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { isWebAddress } from "../../shared/media/src-name"
 import type { FilmReader } from "../calls/film-reader"
@@ -11,6 +11,7 @@ import type { Tool } from "../calls/tool"
 import { fromHome, insideRoot, leadToOne, realFolder } from "../files/paths"
 import { walkFolder } from "../files/walk-folder"
 import { FolderGate, type OutsideReach, type Reach } from "../harness/folder-rule/gate"
+import { storeDir } from "../library/footage-store/store"
 import type { McpHost } from "./host"
 import { isOutsideAgent, type SessionProfile } from "./profile"
 
@@ -73,13 +74,19 @@ export async function reachesOf(
   return [...own, ...(await Promise.all(named)).flat()]
 }
 
-/** Fails where a tool would write over what it reads, or among the pictures of a sequence that it reads. */
+/**
+ * Fails where a tool would write over what it reads, among the pictures of a sequence that it reads, or where versions
+ * keep their footage.
+ */
 export async function requireNewOutput(host: Host, { input }: Tool, args: Record<string, unknown>): Promise<void> {
   const project = projectOf(host, args)
   const named = namedFiles(input, args)
   for (const output of named.filter(({ access }) => access === "write")) {
     const target = targetOf(project?.dir, output.name)
     if (target === undefined) continue
+    if (await isInStore(target)) {
+      throw invalidInput(`${output.name} lies where versions keep their footage. Pass another path.`)
+    }
     for (const { name } of named.filter(({ access }) => access === "read")) {
       const source = await sourceOf(host, project?.id, name)
       const isRead =
@@ -87,6 +94,11 @@ export async function requireNewOutput(host: Host, { input }: Tool, args: Record
       if (isRead) throw invalidInput(`${output.name} is what the tool reads, and stays as it is. Pass another path.`)
     }
   }
+}
+
+async function isInStore(path: string): Promise<boolean> {
+  const folders = await Promise.all([path, dirname(path)].map(realFolder))
+  return folders.some((folder) => folder === storeDir(resolve(folder, "..", "..")))
 }
 
 export const readsOf = async (paths: readonly string[]): Promise<Reach[]> =>

@@ -254,6 +254,10 @@ test("no tool writes over what it reads, nor over a file that somebody else made
   }
   expect((await readFile(path)).equals(await readFile(talk))).toBe(true)
 
+  for (const output of [join(dir, ".pelmor", "media"), join(dir, ".pelmor", "media", "clip.png")]) {
+    expect((await call("media_waveform", { path, output })).refusal).toContain("where versions keep their footage")
+  }
+
   await writeFile(letter, "Dear all")
   const beside = join(on.home, "letter 2.png")
   for (const _time of [1, 2]) expect((await done("media_waveform", { path, output: letter })).data.path).toBe(beside)
