@@ -31,8 +31,11 @@ export async function framesIn(folder: string): Promise<string[]> {
 /** Whoever else waits for a disk has a turn in between. */
 const turn = pLimit(32)
 
-export async function stampOfAll(paths: readonly string[]): Promise<string> {
-  const stamps = await Promise.all(paths.map((path) => turn(() => stat(path).then(fileStamp, () => "gone"))))
+export async function stampOfAll(
+  paths: readonly string[],
+  stampOf: (found: Stats) => string = fileStamp,
+): Promise<string> {
+  const stamps = await Promise.all(paths.map((path) => turn(() => stat(path).then(stampOf, () => "gone"))))
   return sha1(stamps.map((stamp, i) => `${paths[i]} ${stamp}`).join("\n"))
 }
 

@@ -1,6 +1,8 @@
-import { type FSWatcher, watch } from "node:fs"
+import { type FSWatcher, type Stats, watch } from "node:fs"
 import { readdir, stat } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
+import { fileStamp } from "../../../shared/media/stamp"
+import { isDownload } from "../../projects/source/file-kinds"
 import { mediaStamp, stampOfAll } from "../media-stamp"
 
 // Linked media lies outside the project, where its own watch sees nothing: a drive that is plugged in again, a film
@@ -141,10 +143,21 @@ export async function watchFolderFor(target: string): Promise<string | undefined
 /** What the stamps of folders begin with. */
 const FOLDER = "folder "
 
+/** What was written since is still being written: a recording that grows for hours is no news all the time. */
+const WRITING_MS = 2000
+
 /** Of a folder, what lies in it counts as well: programs write the same frames anew. */
 async function stampOf(target: string): Promise<string | undefined> {
   const found = await stat(target).catch(() => undefined)
   if (!found?.isDirectory()) return found && mediaStamp(target, found).catch(() => undefined)
-  const names = await readdir(target).catch(() => [])
-  return FOLDER + (await stampOfAll(names.map((name) => join(target, name))))
+  const names = (await readdir(target).catch(() => [])).filter((name) => !name.startsWith(".") && !isDownload(name))
+  const stampOfEntry = (entry: Stats) =>
+    Math.abs(Date.now() - entry.mtimeMs) < WRITING_MS ? "being written" : fileStamp(entry)
+  return (
+    FOLDER +
+    (await stampOfAll(
+      names.map((name) => join(target, name)),
+      stampOfEntry,
+    ))
+  )
 }
