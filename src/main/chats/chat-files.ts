@@ -4,6 +4,7 @@ import type { ChatMeta } from "../../shared/chat/chat"
 import type { ChatEvent } from "../../shared/chat/transcript"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
+import { ifUnreadable } from "../files/if-missing"
 import { makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { noteTrouble, notSaved, settleTrouble } from "../files/trouble"
@@ -32,7 +33,7 @@ export class ChatFiles {
   }
 
   async ids(): Promise<string[]> {
-    const entries = await readdir(this.dir, { withFileTypes: true }).catch(() => [])
+    const entries = await readdir(this.dir, { withFileTypes: true }).catch(ifUnreadable([]))
     return entries.filter((entry) => entry.isDirectory() && ID.test(entry.name)).map(({ name }) => name)
   }
 

@@ -1,6 +1,7 @@
 import { readFile, realpath } from "node:fs/promises"
 import { join, sep } from "node:path"
 import { sha1 } from "../files/content"
+import { ifUnreadable } from "../files/if-missing"
 import { type PackageJson, readPackageJson } from "../files/package-json"
 import { exists, isBelow } from "../files/paths"
 import { replaceFile } from "../files/replace-file"
@@ -104,7 +105,7 @@ export async function resolveEntry(folder: string): Promise<string> {
 function writeIds(folder: string, { file, text, before }: StampedFile, onWrite: CompileOptions["onWrite"]) {
   const path = join(folder, file)
   return serial(folder, async () => {
-    if ((await readFile(path, "utf8").catch(() => undefined)) !== before) return false
+    if ((await readFile(path, "utf8").catch(ifUnreadable(undefined))) !== before) return false
     onWrite?.(path, text, before)
     return replaceFile(path, text, before)
   })

@@ -1,4 +1,5 @@
 import { isRecord } from "../../shared/is-record"
+import { ifUnreadable } from "../files/if-missing"
 import { readOwn } from "../files/own-files"
 
 /** What a project's `tsconfig.json` says of where imports lead; the bundler reads no such file itself. */
@@ -8,7 +9,7 @@ export interface PathAliases {
 }
 
 export async function readPathAliases(project: string): Promise<PathAliases> {
-  const text = await readOwn(project, "tsconfig.json").catch(() => null)
+  const text = await readOwn(project, "tsconfig.json").catch(ifUnreadable(null))
   if (!text || !/"(paths|baseUrl)"/.test(text)) return {}
   const config = await parse(text).catch(() => undefined)
   const { compilerOptions } = isRecord(config) ? config : {}

@@ -7,6 +7,7 @@ import { STAGES } from "../../shared/plan/plan"
 import { optionalProjectId } from "../calls/fields"
 import { reads } from "../calls/named-files"
 import { type Tool, tool } from "../calls/tool"
+import { ifUnreadable } from "../files/if-missing"
 import { jsonText } from "../files/json"
 import { readOwn } from "../files/own-files"
 import { firstOther } from "../library/real-media"
@@ -216,7 +217,7 @@ async function describeWorkspace({ workspaces, projects, skills }: Uses, id: str
   const [identity, meta, method] = await Promise.all([
     readIdentity(dir),
     readMeta(dir),
-    readOwn(dir, ".pelmor/research.md").catch(() => null),
+    readOwn(dir, ".pelmor/research.md").catch(ifUnreadable(null)),
   ])
   const places = { root: () => projects.rootDir, workspace: () => workspaces.get(id), skills }
   const mentions = await resolveMentions(places, id, identity.text, method ?? "").catch(() => [])

@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises"
 import { join, relative } from "node:path"
 import { Failure } from "../../shared/failure"
 import type { Edit, EditResult } from "../../shared/source/edits"
+import { ifUnreadable } from "../files/if-missing"
 import { type FileWrite, replaceFiles } from "../files/replace-files"
 import { serial } from "../files/serial"
 import { hasPlaces, isCopying, isKeyed, overridesWrite } from "./overrides"
@@ -92,7 +93,7 @@ async function save(dir: string, writes: readonly FileWrite[], expect?: Expect):
   const stale = (path: string) => new StaleSourceError(relative(dir, path))
   // A single file finds out as it lands; of several, none lands before all are known to be as they were.
   for (const { path, before } of writes.length > 1 ? writes : []) {
-    if ((await readFile(path, "utf8").catch(() => null)) !== before) throw stale(path)
+    if ((await readFile(path, "utf8").catch(ifUnreadable(null))) !== before) throw stale(path)
   }
   await replaceFiles(dir, writes, stale, expect)
 }

@@ -52,9 +52,10 @@ async function listedByKernel(): Promise<Process[]> {
   return family
 }
 
+const hasEnded = () => ""
+
 async function readProcess(pid: number): Promise<Process> {
-  // It may have ended since.
-  const status = await readFile(`/proc/${pid}/status`, "utf8").catch(() => "")
+  const status = await readFile(`/proc/${pid}/status`, "utf8").catch(hasEnded)
   const field = (name: string) => Number(new RegExp(`^${name}:\\s*(\\d+)`, "m").exec(status)?.[1] ?? 0)
   return { pid, parent: field("PPid"), bytes: field("VmRSS") * 1024 }
 }

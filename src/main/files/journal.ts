@@ -75,15 +75,18 @@ export async function journaled<T>(
  */
 export async function finishJournal(project: string): Promise<void> {
   const { moves, changes } = await read(project)
-  if (moves.length + changes.length > 0) await finish(project, { moves, changes })
-  await clear(project).catch(() => {})
+  const isSettled = moves.length + changes.length === 0 || (await finish(project, { moves, changes }))
+  // What the disk refuses now is finished at the next start.
+  if (isSettled) await clear(project).catch(() => {})
 }
 
-async function finish(project: string, { moves, changes }: Journal): Promise<void> {
+async function finish(project: string, { moves, changes }: Journal): Promise<boolean> {
   try {
     let isOurs = changes.length > 0
     for (const { path, before, text } of changes) {
-      const now = await readOwn(project, path).catch(() => undefined)
+      const now = await readOwn(project, path).catch((error) => {
+        if (error.syscall) throw error
+      })
       isOurs &&= now !== undefined && [before, text].includes(now)
     }
     for (const { path, before, text } of changes) {
@@ -93,8 +96,10 @@ async function finish(project: string, { moves, changes }: Journal): Promise<voi
     }
     if (!isOurs) for (const move of moves.toReversed()) await takeBack(project, move)
     log("info", `[projects] ${project}: ${isOurs ? "finished" : "took back"} an edit that the last run left half made`)
+    return true
   } catch (error) {
     log("warn", `[projects] ${project}: an edit was left half made: ${(error as Error).message}`)
+    return !(error as NodeJS.ErrnoException).syscall
   }
 }
 

@@ -8,6 +8,7 @@ import { sha1, sumOf } from "./content"
 import { about } from "./disk-errors"
 import { versionOf } from "./file-version"
 import { freePath, pathBeside } from "./free-name"
+import { ifUnreadable } from "./if-missing"
 import { ownFile } from "./own-files"
 import { isTaken, makeFolder } from "./paths"
 import { discard, putIfFree } from "./replace-file"
@@ -121,7 +122,7 @@ export class MadeFiles {
   }
 
   async #marks(): Promise<Set<string>> {
-    return new Set((await readFile(this.record, "utf8").catch(() => "")).split("\n").filter(Boolean))
+    return new Set((await readFile(this.record, "utf8").catch(ifUnreadable(""))).split("\n").filter(Boolean))
   }
 
   /** What can't be noted is met as a person's, and costs nobody the file that was made. */

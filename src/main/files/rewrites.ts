@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { resolve } from "node:path"
 import { utf8 } from "./content"
+import { ifMissing } from "./if-missing"
 import { ownFile } from "./own-files"
 import { replaceFiles } from "./replace-files"
 
@@ -40,6 +41,6 @@ export async function applyRewrites(
 
 /** Null for what is no readable file; bytes that are no text equal no text. */
 async function exactText(path: string): Promise<string | null | undefined> {
-  const bytes = await readFile(path).catch(() => null)
+  const bytes = await readFile(path).catch(ifMissing(null))
   return bytes && (utf8(bytes) ?? undefined)
 }

@@ -1,6 +1,7 @@
 import type { Dirent } from "node:fs"
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
+import { ifMissing, ifUnreadable } from "./if-missing"
 
 // A folder may hold a million others. They are read in slices, so that nobody waits in line behind all of them, and up to
 // a limit.
@@ -15,7 +16,7 @@ export interface FolderWalk {
   links: string[]
   /** Devices, pipes and sockets. */
   others: string[]
-  /** Whether the limit left nothing out. */
+  /** Whether all of it was read: the limit left nothing out, and no folder refused. */
   isWhole: boolean
 }
 
@@ -33,12 +34,15 @@ export async function walkFolder(
   const [files, links, others]: [string[], string[], string[]] = [[], [], []]
   const folders = [""]
   let seen = 0
+  let isRead = true
   const isWithin = () => seen <= most.entries && folders.length <= most.folders
   for (let read = 0; read < folders.length && isWithin(); ) {
     const slice = folders.slice(read, read + READ_AT_ONCE)
     read += slice.length
     const found = await Promise.all(slice.map((folder) => entriesIn(root, folder)))
-    for (const { path, entry } of found.flat()) {
+    // What lies in a folder that can't be read now is unknown, and not gone.
+    isRead &&= !found.includes(undefined)
+    for (const { path, entry } of found.flatMap((entries) => entries ?? [])) {
       seen++
       if (!isWithin()) break
       if (entry.isFile()) files.push(path)
@@ -47,13 +51,14 @@ export async function walkFolder(
       else if (entered(path, entry.name)) folders.push(path)
     }
   }
-  return { files: files.sort(), links: links.sort(), others: others.sort(), isWhole: isWithin() }
+  return { files: files.sort(), links: links.sort(), others: others.sort(), isWhole: isRead && isWithin() }
 }
 
 /** In order, so that the limit leaves out the same ones each time. */
-async function entriesIn(root: string, folder: string): Promise<{ path: string; entry: Dirent }[]> {
-  const entries = await readdir(join(root, folder), { withFileTypes: true }).catch((): Dirent[] => [])
+async function entriesIn(root: string, folder: string): Promise<{ path: string; entry: Dirent }[] | undefined> {
+  const reading = readdir(join(root, folder), { withFileTypes: true }).catch(ifMissing<Dirent[]>([]))
+  const entries = await reading.catch(ifUnreadable(undefined))
   return entries
-    .sort((a, b) => (a.name < b.name ? -1 : 1))
+    ?.sort((a, b) => (a.name < b.name ? -1 : 1))
     .map((entry) => ({ path: folder ? `${folder}/${entry.name}` : entry.name, entry }))
 }

@@ -3,6 +3,7 @@ import { lstat, readdir } from "node:fs/promises"
 import { basename, join, sep } from "node:path"
 import pLimit from "p-limit"
 import { log } from "../log/log"
+import { ifUnreadable } from "./if-missing"
 import { TEMP_PREFIX } from "./write-file"
 
 // Reports what changes below a folder. macOS and Windows watch a whole tree at no cost. On Linux every folder takes a
@@ -57,7 +58,7 @@ class FolderWatches implements TreeWatch {
   async #enter(folder: string, tell: (path: string) => void): Promise<void> {
     if (this.#isClosed || this.#watchers.has(folder) || !this.#watch(folder)) return
     const entries = await this.#turn(() =>
-      readdir(join(this.root, folder), { withFileTypes: true }).catch((): Dirent[] => []),
+      readdir(join(this.root, folder), { withFileTypes: true }).catch(ifUnreadable<Dirent[]>([])),
     )
     await Promise.all(
       entries.map(async (entry) => {

@@ -5,6 +5,7 @@ import { hostname } from "node:os"
 import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { about } from "./disk-errors"
+import { ifUnreadable } from "./if-missing"
 import { makeFolder } from "./paths"
 
 // A reader sees the whole old file or the whole new one, never half of either: all that the app writes is written
@@ -49,7 +50,7 @@ export function tempPath(path: string): string {
 
 /** Removes what writes that have ended without an end left in this folder. */
 export async function removeStaleTemps(folder: string): Promise<void> {
-  const names = await readdir(folder).catch(() => [])
+  const names = await readdir(folder).catch(ifUnreadable([]))
   for (const name of names.filter((name) => name.startsWith(TEMP_PREFIX))) {
     const path = join(folder, name)
     if (await isLeftOver(path)) await rm(path, { recursive: true, force: true }).catch(() => {})

@@ -1,6 +1,7 @@
 import { readdir, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
+import { ifUnreadable } from "../files/if-missing"
 import { ownFolder, readOwnJson } from "../files/own-files"
 import { removeStaleTemps, writeFileAtomic } from "../files/write-file"
 import { FOOTAGE } from "../models/manifests"
@@ -37,7 +38,7 @@ export class Sidecar {
     const kept = await readOwnJson<unknown>(dir, INDEX, undefined)
     const isOurs = isRecord(kept) && kept.version === 1 && kept.model === FOOTAGE.id && isRecord(kept.files)
     const files = isOurs ? Object.entries(kept.files as object).filter(isIndexed) : []
-    const entries = await readdir(dir, { withFileTypes: true }).catch(() => [])
+    const entries = await readdir(dir, { withFileTypes: true }).catch(ifUnreadable([]))
     const own = entries.filter((entry) => entry.isFile()).map(({ name }) => name)
     return new Sidecar(dir, new Map(files), new Set(own))
   }

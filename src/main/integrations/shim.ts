@@ -4,6 +4,7 @@ import { chmod, lstat, readFile, rm, stat } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
 import { Failure } from "../../shared/failure"
+import { ifUnreadable } from "../files/if-missing"
 import { writeFileAtomic } from "../files/write-file"
 import type { Launch } from "./launch"
 
@@ -33,7 +34,7 @@ export async function removeShim(): Promise<void> {
 
 /** Whether the command is there and starts this copy of the app. */
 export async function leadsTo({ args: [script = ""] }: Launch): Promise<boolean> {
-  const text = await readFile(shimPath(), "utf8").catch(() => "")
+  const text = await readFile(shimPath(), "utf8").catch(ifUnreadable(""))
   const named = process.platform === "win32" ? `"${script}"` : quoteForShell(script)
   return text.startsWith(head()) && text.includes(named)
 }

@@ -3,6 +3,7 @@
 import { createHash } from "node:crypto"
 import { readdir, readFile, rm, rmdir } from "node:fs/promises"
 import { dirname, join, relative, sep } from "node:path"
+import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { readJson } from "../files/json"
 import { ownFile } from "../files/own-files"
 import { exists } from "../files/paths"
@@ -26,7 +27,7 @@ export async function installSkills(from: string, to: string): Promise<Installed
   for (const file of (await Promise.all(skills.map((skill) => filesIn(from, skill)))).flat()) {
     const bytes = await readFile(join(from, file))
     const place = await placeOf(to, file)
-    const there = place && (await readFile(place).catch(() => undefined))
+    const there = place && (await readFile(place).catch(ifMissing(undefined)))
     const [sum, sumThere] = [sha256(bytes), there && sha256(there)]
     if (!place || (sumThere && sumThere !== sum && sumThere !== sums[file])) {
       kept.push(file)
@@ -45,7 +46,7 @@ export async function removeSkills(from: string): Promise<string[]> {
   const kept: string[] = []
   for (const [file, sum] of Object.entries(sums)) {
     const path = await placeOf(from, file)
-    const there = path && (await readFile(path).catch(() => undefined))
+    const there = path && (await readFile(path).catch(ifMissing(undefined)))
     if (!path || (there && sha256(there) !== sum)) {
       kept.push(file)
       continue
@@ -77,7 +78,7 @@ async function removeEmpty(folder: string, top: string): Promise<void> {
 }
 
 async function skillsIn(folder: string): Promise<string[]> {
-  const names = await readdir(folder).catch(() => [])
+  const names = await readdir(folder).catch(ifUnreadable([]))
   const areSkills = await Promise.all(names.map((name) => exists(join(folder, name, "SKILL.md"))))
   return names.filter((_name, i) => areSkills[i])
 }

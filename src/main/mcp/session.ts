@@ -5,6 +5,7 @@ import { join } from "node:path"
 import { Server } from "@modelcontextprotocol/sdk/server/index.js"
 import { CallToolRequestSchema, ListToolsRequestSchema } from "@modelcontextprotocol/sdk/types.js"
 import { AjvJsonSchemaValidator } from "@modelcontextprotocol/sdk/validation/ajv"
+import { ifUnreadable } from "../files/if-missing"
 import { callTool, type Session } from "./call"
 import type { McpHost } from "./host"
 import { offersOf, withMore } from "./offer"
@@ -57,7 +58,7 @@ export async function buildServer(host: McpHost, profile: SessionProfile): Promi
 }
 
 async function buildInstructions({ docsDir, skillInstructions }: McpHost, profile: SessionProfile): Promise<string> {
-  const text = await readFile(join(docsDir, "INSTRUCTIONS.md"), "utf8").catch(() => FALLBACK_INSTRUCTIONS)
+  const text = await readFile(join(docsDir, "INSTRUCTIONS.md"), "utf8").catch(ifUnreadable(FALLBACK_INSTRUCTIONS))
   const skills = isOutsideAgent(profile) ? ` ${await skillInstructions()}` : ""
   return `${text}\n\nThe app's reference (the JSX composition language, every tool, guides, runnable examples) is at ${docsDir} (start with reference/jsx/README.md); it is app-managed, so read it rather than editing it.${skills}`
 }

@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import { changeOwnText } from "../files/change-text"
+import { ifUnreadable } from "../files/if-missing"
 import { readOwn } from "../files/own-files"
 import { closeToOthers } from "../files/private-folder"
 import { serial } from "../files/serial"
@@ -43,7 +44,7 @@ export class Memory {
   }
 
   async read(target: MemoryTarget, workspaceDir?: string): Promise<string[]> {
-    const text = await readOwn(...this.#place(target, workspaceDir)).catch(() => null)
+    const text = await readOwn(...this.#place(target, workspaceDir)).catch(ifUnreadable(null))
     return readEntries(text ?? "")
   }
 

@@ -2,6 +2,7 @@ import { readdir, readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join, resolve } from "node:path"
 import { invalidInput } from "../../shared/failure"
+import { ifMissing } from "../files/if-missing"
 import { readPackageJson } from "../files/package-json"
 import { insideRoot } from "../files/paths"
 import type { ProjectRecord, Registry } from "../registry/registry"
@@ -22,7 +23,7 @@ export async function requireOwnFolder(dir: string, known: Known): Promise<void>
 export async function requireOnlyItself({ id, name, dir }: ProjectRecord, known: Known): Promise<void> {
   const stays = "so it stays where it is. Remove the project from the list instead."
   // Also of a package.json with a mistake in it.
-  const text = await readFile(join(dir, "package.json"), "utf8").catch(() => "")
+  const text = await readFile(join(dir, "package.json"), "utf8").catch(ifMissing(""))
   if (!text.includes(JSON.stringify(id))) throw invalidInput(`${dir} is not the folder of ${name} any more, ${stays}`)
   const held = (await heldIn(dir, known)) ?? (await projectBelow(dir))
   if (held) throw invalidInput(`${dir} also holds ${held}, ${stays}`)
@@ -42,7 +43,7 @@ async function heldIn(dir: string, { root, workspaces, projects }: Known): Promi
 const projectIn = async (dir: string) => ((await idOf(dir)) ? undefined : projectBelow(dir))
 
 async function projectBelow(dir: string): Promise<string | undefined> {
-  const entries = await readdir(dir, { withFileTypes: true }).catch(() => [])
+  const entries = await readdir(dir, { withFileTypes: true }).catch(ifMissing([]))
   for (const entry of entries) {
     if (entry.isDirectory() && (await idOf(join(dir, entry.name)))) return `the project ${entry.name}`
   }

@@ -1,5 +1,6 @@
 import { readdir } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
+import { ifUnreadable } from "../files/if-missing"
 import { readPackageJson } from "../files/package-json"
 import { TEMP_PREFIX } from "../files/write-file"
 import type { ProjectRecord } from "../registry/registry"
@@ -26,6 +27,6 @@ export async function findLostFolder(
 
 /** A copy that is being made has no id of its own yet. */
 async function inside(folder: string): Promise<string[]> {
-  const names = await readdir(folder).catch(() => [])
+  const names = await readdir(folder).catch(ifUnreadable([]))
   return names.filter((name) => !name.startsWith(TEMP_PREFIX)).map((name) => join(folder, name))
 }

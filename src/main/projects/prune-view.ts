@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fileOf, idOf } from "../../shared/source/address"
 import type { CompileResult } from "../compiler/compile"
+import { ifMissing } from "../files/if-missing"
 import type { Projects } from "./projects"
 
 const WRITTEN_ID = /\bid\s*=\s*(["'])([\w-]+)\1/g
@@ -11,7 +12,7 @@ export async function pruneView(projects: Projects, project: string, { ok, files
   if (!ok) return
   const { record, dir } = projects.state(project)
   const idsOf = async (file: string): Promise<[string, Set<string>]> => {
-    const text = await readFile(join(dir, file), "utf8").catch(() => "")
+    const text = await readFile(join(dir, file), "utf8").catch(ifMissing(""))
     return [file, new Set(Array.from(text.matchAll(WRITTEN_ID), ([, , written]) => written!))]
   }
   const ids = new Map(await Promise.all(files.map(idsOf)))

@@ -3,6 +3,7 @@ import { homedir, userInfo } from "node:os"
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { REPORT_AREAS } from "../../shared/reports/areas"
+import { ifUnreadable } from "../files/if-missing"
 import { writeFileAtomic } from "../files/write-file"
 import { appLogTail } from "./app-log"
 import { knownNames } from "./known-names"
@@ -147,7 +148,7 @@ async function machineLines(
 
 /** What agents noted down as a fault of the app, newest first. */
 async function agentReports(folder: string): Promise<string[]> {
-  const names = await readdir(folder).catch(() => [])
+  const names = await readdir(folder).catch(ifUnreadable([]))
   const files = await Promise.all(
     names.filter((name) => name.endsWith(".json")).map((name) => readAgentReport(join(folder, name))),
   )

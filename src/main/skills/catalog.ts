@@ -1,6 +1,7 @@
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
 import { beginningOf } from "../../shared/beginning"
+import { ifUnreadable } from "../files/if-missing"
 import { readOwn } from "../files/own-files"
 import { SKILL_NAME } from "../projects/settings"
 import { frontmatter } from "./frontmatter"
@@ -72,7 +73,7 @@ async function layersOf(places: SkillPlaces, whose: Whose, scopes: readonly Skil
 }
 
 async function skillsIn({ dir }: ScopeFolder, scope: SkillScope): Promise<(SkillEntry | BrokenSkill)[]> {
-  const names = await readdir(dir).catch(() => [])
+  const names = await readdir(dir).catch(ifUnreadable([]))
   const entries = await Promise.all(
     names
       // Copies on their way and skills on their way out have a name that begins with a dot.

@@ -9,6 +9,7 @@ import {
   type MentionKind,
   uniqueMentions,
 } from "../../shared/mentions"
+import { ifUnreadable } from "../files/if-missing"
 import { isBelow } from "../files/paths"
 import { libraryFile } from "../library/library-file"
 import { listLibrary } from "../library/scoped/list-library"
@@ -143,7 +144,7 @@ async function markdownIn(dir: string): Promise<string[]> {
   return found
 
   async function walk(within: string, depth: number): Promise<void> {
-    const entries = await readdir(join(dir, within), { withFileTypes: true }).catch(() => [])
+    const entries = await readdir(join(dir, within), { withFileTypes: true }).catch(ifUnreadable([]))
     for (const entry of entries) {
       if (found.length === MD_MAX) return
       if (entry.isFile() && /\.md$/i.test(entry.name)) found.push(within + entry.name)

@@ -2,6 +2,7 @@ import { EventEmitter } from "node:events"
 import { constants } from "node:fs"
 import { cp, lstat, readdir, rename, rm, stat } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
+import { ifMissing } from "../files/if-missing"
 import { madeFiles } from "../files/made-files"
 import { ownFile, ownFolder, readOwn } from "../files/own-files"
 import { exists, makeFolder } from "../files/paths"
@@ -213,7 +214,7 @@ export class Skills extends EventEmitter<{ changed: [] }> {
       const folder = join(target.dir, name)
       const textOf = async (file: string) => {
         const planned = texts.get(join(folder, file))
-        return planned === undefined ? await readOwn(target.dir, join(name, file)).catch(() => null) : planned
+        return planned === undefined ? await readOwn(target.dir, join(name, file)).catch(ifMissing(null)) : planned
       }
       const archive = () => ownFolder(target.data, "skills-archive")
       const plan = (file: string, text: string) => {

@@ -2,13 +2,14 @@ import { isDeepStrictEqual } from "node:util"
 import { cleanGlossary, type Glossary, mergeGlossaries, pronounceGlossary, withoutTerms } from "../../shared/glossary"
 import { SCRIPT_FILE } from "../../shared/narration/narration"
 import { parseScript } from "../../shared/narration/script"
+import { ifUnreadable } from "../files/if-missing"
 import { readOwn } from "../files/own-files"
 import { readPackageJson, updatePackageJson } from "../files/package-json"
 import { glossarySetting, withGlossary } from "../projects/settings"
 
 /** The terms that a project's recordings are corrected by: those that it keeps, and what its narration says otherwise. */
 export async function readProjectGlossary(dir: string): Promise<Glossary> {
-  const script = await readOwn(dir, SCRIPT_FILE).catch(() => null)
+  const script = await readOwn(dir, SCRIPT_FILE).catch(ifUnreadable(null))
   const { pronounce } = parseScript(script ?? "").meta
   return mergeGlossaries(
     pronounceGlossary(pronounce),

@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { isSandboxUrl, SANDBOX_CSP, SANDBOX_HOST, SANDBOX_SCHEME } from "../../shared/sandbox"
 import type { Page, SchemeAnswer, Schemes } from "../../shell/shell"
+import { ifUnreadable } from "../files/if-missing"
 import { log } from "../log/log"
 
 const PAGE = `<!doctype html>
@@ -24,7 +25,7 @@ type Read = (path: string) => Promise<Uint8Array | undefined>
 
 /** Serves the realm's page, its script and the app's fonts from the folder of the built app. */
 export function installSandboxProtocol(schemes: Schemes, distDir: string): void {
-  const read: Read = (path) => readFile(join(distDir, path)).catch(() => undefined)
+  const read: Read = (path) => readFile(join(distDir, path)).catch(ifUnreadable(undefined))
   schemes.serve(SANDBOX_SCHEME, ({ address }) => sandboxResponse(address, read))
 }
 

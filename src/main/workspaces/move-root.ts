@@ -2,6 +2,7 @@ import { lstat, readdir, readlink, rename, rm, symlink } from "node:fs/promises"
 import { homedir } from "node:os"
 import { basename, isAbsolute, join } from "node:path"
 import { reasonOf } from "../../shared/plain-words"
+import { ifUnreadable } from "../files/if-missing"
 import { MadeFiles } from "../files/made-files"
 import { exists, rebase } from "../files/paths"
 import { walkFolder } from "../files/walk-folder"
@@ -109,7 +110,7 @@ async function isAsInstalled({ library, libraryMade }: ReturnType<typeof sharedP
 
 async function linkAgain(folder: string, from: string, to: string, depth = 0): Promise<void> {
   if (depth > LINKS_DEPTH) return
-  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+  for (const entry of await readdir(folder, { withFileTypes: true }).catch(ifUnreadable([]))) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) await linkAgain(path, from, to, depth + 1)
     if (!entry.isSymbolicLink()) continue

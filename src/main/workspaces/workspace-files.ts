@@ -5,6 +5,7 @@ import { isRecord } from "../../shared/is-record"
 import { type Label, readLabels } from "../../shared/plan/labels"
 import { validTime } from "../../shared/plan/publish-date"
 import { changeText } from "../files/change-text"
+import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { jsonText, parseJsonStrict, readJson, requireObject } from "../files/json"
 import { exists, makeFolder, makeHome } from "../files/paths"
 import { replaceFile } from "../files/replace-file"
@@ -121,7 +122,7 @@ export async function readIdentity(dir: string, max = IDENTITY_MAX): Promise<{ t
 }
 
 export function readIdentityFile(dir: string): Promise<string> {
-  return readFile(workspacePaths(dir).identity, "utf8").catch(() => "")
+  return readFile(workspacePaths(dir).identity, "utf8").catch(ifMissing(""))
 }
 
 /** `before` is the text that it was made from, where somebody else may write as well. */
@@ -160,13 +161,13 @@ export async function untouchedWorkspace(dir: string, name: string): Promise<boo
     return JUNK.includes(entry) || (isFolder && (await holdsOnly(join(data, entry), JUNK)))
   }
   if (!(await holdsOnly(dir, [...JUNK, WORKSPACE_DATA]))) return false
-  const entries = await readdir(data).catch(() => undefined)
+  const entries = await readdir(data).catch(ifUnreadable(undefined))
   return entries !== undefined && (await Promise.all(entries.map(isUnused))).every(Boolean)
 }
 
 /** Whether a folder can be read and holds nothing but these names. */
 export async function holdsOnly(folder: string, names: readonly string[]): Promise<boolean> {
-  const found = await readdir(folder).catch(() => undefined)
+  const found = await readdir(folder).catch(ifUnreadable(undefined))
   return found?.every((name) => names.includes(name)) ?? false
 }
 

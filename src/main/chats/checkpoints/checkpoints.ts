@@ -3,6 +3,7 @@ import { join } from "node:path"
 import type { ChatMeta } from "../../../shared/chat/chat"
 import { type ChangesItem, newItemId, notice } from "../../../shared/chat/transcript"
 import { Failure, invalidInput } from "../../../shared/failure"
+import { ifMissing } from "../../files/if-missing"
 import { readOwn } from "../../files/own-files"
 import type { Rewrite } from "../../files/rewrites"
 import { serial } from "../../files/serial"
@@ -246,7 +247,7 @@ export class Checkpoints {
 
   async #stored(chat: string, item: string): Promise<StoredChanges> {
     await this.place.store.ready
-    const text = await readFile(this.#file(chat, item), "utf8").catch(() => "")
+    const text = await readFile(this.#file(chat, item), "utf8").catch(ifMissing(""))
     if (text) return JSON.parse(text)
     throw new Failure("not-found", "This turn's files were not kept, so it can't be undone from the chat.")
   }

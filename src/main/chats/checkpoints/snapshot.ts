@@ -2,6 +2,7 @@ import { readFile, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { RECORDS_FILE } from "../../../shared/publish/job"
 import { utf8 } from "../../files/content"
+import { ifUnreadable } from "../../files/if-missing"
 import { TEMP_PREFIX } from "../../files/write-file"
 import { changedByOthers } from "../../projects/lasting-settings"
 import { TEXT_FILE, walkFilm } from "../../projects/source/tracked-files"
@@ -78,6 +79,6 @@ export function compare(before: Snapshot, after: Snapshot): FileVersions[] {
 }
 
 async function readText(path: string): Promise<string | null> {
-  const bytes = await readFile(path).catch(() => null)
+  const bytes = await readFile(path).catch(ifUnreadable(null))
   return bytes && utf8(bytes)
 }

@@ -1,4 +1,5 @@
 import type { ChatMeta, SendMessage } from "../../../shared/chat/chat"
+import { ifUnreadable } from "../../files/if-missing"
 import { readOwn } from "../../files/own-files"
 import { commandsConfined } from "../../harness/folder-rule/confinement"
 import type { HarnessRegistry } from "../../harness/registry"
@@ -53,7 +54,7 @@ export class Briefing {
     const [remembered, notes, film, brief, { skills, used }, confined] = await Promise.all([
       memory.snapshot(workspace?.dir).catch(() => ""),
       agentNotes(project?.dir ?? home).catch(() => ""),
-      project && readOwn(project.dir, "brief.md").catch(() => ""),
+      project && readOwn(project.dir, "brief.md").catch(ifUnreadable("")),
       workspace && this.#workspaceBrief(workspace),
       this.#skills(project?.dir, workspace?.dir),
       this.#confined(meta),

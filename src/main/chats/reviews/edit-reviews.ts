@@ -4,6 +4,7 @@ import { REVIEW_HARNESSES, type ReviewSettings } from "../../../shared/chat/chat
 import { newItemId, type ReviewItem, type ToolImage } from "../../../shared/chat/transcript"
 import { appEnv } from "../../../shared/env"
 import { Failure } from "../../../shared/failure"
+import { ifUnreadable } from "../../files/if-missing"
 import type { HarnessRegistry } from "../../harness/registry"
 import { log } from "../../log/log"
 import type { Projects } from "../../projects/projects"
@@ -222,7 +223,7 @@ export class EditReviews {
 
   async #briefOf(projectId: string): Promise<string> {
     const project = this.#place.projects.records.find(({ id }) => id === projectId)
-    return project ? readFile(join(project.dir, "brief.md"), "utf8").catch(() => "") : ""
+    return project ? readFile(join(project.dir, "brief.md"), "utf8").catch(ifUnreadable("")) : ""
   }
 }
 

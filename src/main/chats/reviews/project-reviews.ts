@@ -7,6 +7,7 @@ import { mcpUrl } from "../../endpoint/address"
 import type { SessionKeys } from "../../endpoint/session-keys"
 import type { ExportHost } from "../../export/export-scene"
 import { renderScene } from "../../export/tools/render-scene"
+import { ifUnreadable } from "../../files/if-missing"
 import { harnessLabel } from "../../harness/harnesses"
 import type { HarnessRegistry } from "../../harness/registry"
 import { timeLimit } from "../../hosts/time-limit"
@@ -171,7 +172,7 @@ function givenBrief({ text, source }: ReviewBrief): ReviewBrief {
 
 async function briefOf(dir: string): Promise<ReviewBrief> {
   const path = join(dir, BRIEF_FILE)
-  const text = (await readFile(path, "utf8").catch(() => "")).trim()
+  const text = (await readFile(path, "utf8").catch(ifUnreadable(""))).trim()
   if (!text) {
     throw new Failure("not-found", `There is no brief.md to review against at ${path}.`, {
       advice: "Write the goal, the delivery format and what the user asked for there, then call review again.",

@@ -1,6 +1,7 @@
 import { readdir, realpath } from "node:fs/promises"
 import { homedir, tmpdir } from "node:os"
 import { dirname, join, sep } from "node:path"
+import { ifUnreadable } from "../../files/if-missing"
 import { isWithin } from "./paths"
 
 // The folders of a machine as the folder rule sees them: scratch space, toolchains, other disks, the system's own.
@@ -62,7 +63,7 @@ export async function binLinkTargets(home = homedir()): Promise<string[]> {
   const roots = new Set<string>()
   let looked = 0
   for (const folder of BIN_FOLDERS) {
-    const entries = await readdir(join(home, folder), { withFileTypes: true }).catch(() => [])
+    const entries = await readdir(join(home, folder), { withFileTypes: true }).catch(ifUnreadable([]))
     for (const entry of entries) {
       if (++looked > BIN_ENTRIES_MAX) return [...roots]
       const target = entry.isSymbolicLink() && (await realpath(join(home, folder, entry.name)).catch(() => undefined))

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
+import { ifUnreadable } from "../../files/if-missing"
 import { readJson } from "../../files/json"
 import { exists } from "../../files/paths"
 import { acpConfigs } from "../drivers/acp/config"
@@ -31,7 +32,7 @@ export async function geminiHasCredentials(own: Record<string, string>, home = h
 }
 
 async function readDotEnv(path: string): Promise<Record<string, string>> {
-  const text = await readFile(path, "utf8").catch(() => "")
+  const text = await readFile(path, "utf8").catch(ifUnreadable(""))
   const lines = text.split(/\r?\n/).flatMap((line): [string, string][] => {
     const found = /^\s*(?:export\s+)?([A-Za-z_]\w*)\s*=\s*(.*?)\s*$/.exec(line)
     return found ? [[found[1]!, unquoted(found[2]!)]] : []

@@ -1,6 +1,7 @@
 import { readFile, realpath } from "node:fs/promises"
 import { invalidInput } from "../../../shared/failure"
 import { changeText } from "../../files/change-text"
+import { ifUnreadable } from "../../files/if-missing"
 import type { ConfigFormat } from "./format"
 import { json } from "./json"
 import { toml } from "./toml"
@@ -11,7 +12,7 @@ export const formats = { json, toml }
 
 /** The entry in the file, or none: also where there is no such file, or one that can't be read. */
 export async function readEntry(file: string, path: readonly string[]): Promise<unknown> {
-  const text = await readFile(file, "utf8").catch(() => "")
+  const text = await readFile(file, "utf8").catch(ifUnreadable(""))
   return formats[formatOf(file)].read(text, path)
 }
 

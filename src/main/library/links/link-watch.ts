@@ -2,6 +2,7 @@ import { type FSWatcher, type Stats, watch } from "node:fs"
 import { readdir, stat } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
 import { fileStamp } from "../../../shared/media/stamp"
+import { ifUnreadable } from "../../files/if-missing"
 import { isDownload } from "../../projects/source/file-kinds"
 import { mediaStamp, stampOfAll } from "../media-stamp"
 
@@ -150,7 +151,9 @@ const WRITING_MS = 2000
 async function stampOf(target: string): Promise<string | undefined> {
   const found = await stat(target).catch(() => undefined)
   if (!found?.isDirectory()) return found && mediaStamp(target, found).catch(() => undefined)
-  const names = (await readdir(target).catch(() => [])).filter((name) => !name.startsWith(".") && !isDownload(name))
+  const names = (await readdir(target).catch(ifUnreadable([]))).filter(
+    (name) => !name.startsWith(".") && !isDownload(name),
+  )
   const stampOfEntry = (entry: Stats) =>
     Math.abs(Date.now() - entry.mtimeMs) < WRITING_MS ? "being written" : fileStamp(entry)
   return (

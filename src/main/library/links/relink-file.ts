@@ -3,6 +3,7 @@ import { basename, dirname, isAbsolute, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import { kindOf } from "../../../shared/media/assets"
 import { type Asset, type Library, notListed } from "../../../shared/media/library"
+import { ifUnreadable } from "../../files/if-missing"
 import { probe } from "../../media/probe"
 import { entryOf, entryTurn } from "../move-asset"
 import { relinkEntry } from "./relink-entry"
@@ -60,7 +61,7 @@ export async function lengthNote({ path, probed }: Asset, target: string): Promi
 
 /** Which of the files that are away have one of their name in a folder. */
 export async function foundIn(folder: string, away: readonly Asset[]): Promise<RelinkedFile["others"]> {
-  const names = new Set(await readdir(folder).catch(() => []))
+  const names = new Set(await readdir(folder).catch(ifUnreadable([])))
   return away
     .filter(({ source }) => names.has(basename(source)))
     .map(({ path, source }) => ({ path, target: join(folder, basename(source)) }))

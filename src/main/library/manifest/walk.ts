@@ -3,6 +3,7 @@ import { lstat, readdir, readlink, realpath, stat } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import pLimit, { type LimitFunction } from "p-limit"
 import { type AssetKind, kindOf } from "../../../shared/media/assets"
+import { ifUnreadable } from "../../files/if-missing"
 import { isBelow } from "../../files/paths"
 import { isDownload } from "../../projects/source/file-kinds"
 import { repairLink } from "../footage-store/links"
@@ -116,7 +117,7 @@ export async function walkAssets(dir: string): Promise<Walk> {
   const isLink = !(entry instanceof Error) && entry.isSymbolicLink()
   const targets = isLink ? [resolve(dir, await readlink(at))] : []
   const real = await realpath(at).catch(() => undefined)
-  const names = await readdir(at).catch(() => undefined)
+  const names = await readdir(at).catch(ifUnreadable(undefined))
   if (!real || !names || (isLink && isLeftBehind(names))) return { ...NOTHING, offline: [""], targets }
   const [project, store] = await Promise.all([dir, storeDir(dir)].map((path) => realpath(path).catch(() => path)))
   const ground = { project: project!, root: real, store: store!, turn: pLimit(LOOKED_AT_ONCE) }
@@ -164,7 +165,7 @@ async function look(folder: Place, name: string, ground: Ground): Promise<Walk> 
   const isKept = isBelow(ground.store, real ?? target)
   const targets = isKept ? [] : [target]
   if (!found && (await repairLink(ground.project, at))) return look(folder, name, ground)
-  const isLeft = found?.isDirectory() && isLeftBehind(await readdir(at).catch(() => [""]))
+  const isLeft = found?.isDirectory() && isLeftBehind(await readdir(at).catch(ifUnreadable([""])))
   if (!real || !found || isLeft) return { ...NOTHING, offline: [path], targets, deadLinks: [{ path, target }] }
   const origin = isKept ? { source: place.real, keptId: idOfStoreName(real) ?? undefined } : { source: real }
   // A folder that holds the project would list the project's own files once more, and its lists of them.
@@ -200,7 +201,7 @@ async function lookAt(place: Place, found: Stats, origin: Origin, ground: Ground
 
   if (real === ground.project) return NOTHING
   const entries = await ground.turn(async () =>
-    place.budget.left < 0 ? [] : readdir(at, { withFileTypes: true }).catch(() => undefined),
+    place.budget.left < 0 ? [] : readdir(at, { withFileTypes: true }).catch(ifUnreadable(undefined)),
   )
   if (!entries) return { ...NOTHING, folders: [{ path }], offline: [path] }
   const names = entries.map(({ name }) => name)

@@ -4,6 +4,7 @@ import pLimit from "p-limit"
 import { kindOf } from "../../../shared/media/assets"
 import type { Asset } from "../../../shared/media/library"
 import type { LibraryScope } from "../../../shared/media/src-name"
+import { ifUnreadable } from "../../files/if-missing"
 import { isBelow } from "../../files/paths"
 import { sequenceFrames } from "../numbered-frames"
 import { probeAsset } from "../probe-asset"
@@ -22,7 +23,7 @@ export async function listLibrary(root: string, scope: LibraryScope): Promise<As
 
   /** A link to a folder that it lies in would show the same files again and again. */
   async function walk(folder: string, within: string, around: readonly string[]): Promise<void> {
-    for (const name of (await readdir(folder).catch(() => [])).sort()) {
+    for (const name of (await readdir(folder).catch(ifUnreadable([]))).sort()) {
       if (rows.length === FILES_MAX) return
       if (name.startsWith(".") || name.endsWith(".part")) continue
       const source = await realpath(join(folder, name)).catch(() => undefined)
@@ -47,7 +48,7 @@ export async function listLibrary(root: string, scope: LibraryScope): Promise<As
 }
 
 async function framesIn(folder: string): Promise<string[] | undefined> {
-  return sequenceFrames(await readdir(folder).catch(() => []))?.map((name) => join(folder, name))
+  return sequenceFrames(await readdir(folder).catch(ifUnreadable([])))?.map((name) => join(folder, name))
 }
 
 /**

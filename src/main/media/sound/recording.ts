@@ -1,6 +1,7 @@
 import { appendFile, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { basename, dirname, extname, join, parse } from "node:path"
 import { Failure } from "../../../shared/failure"
+import { ifUnreadable } from "../../files/if-missing"
 import { placeNew } from "../../files/made-files"
 import { ownFile, ownFolder } from "../../files/own-files"
 import { makeFolder } from "../../files/paths"
@@ -72,7 +73,7 @@ async function inTake(projectDir: string, take: string, work: (file: string) => 
 export async function recoverTakes(projectDir: string): Promise<string[]> {
   const saved: string[] = []
   const folder = await ownFolder(projectDir, TAKES)
-  for (const name of await readdir(folder).catch(() => [])) {
+  for (const name of await readdir(folder).catch(ifUnreadable([]))) {
     const file = join(folder, name)
     try {
       await ownFile(projectDir, join(TAKES, name))

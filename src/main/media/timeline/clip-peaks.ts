@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises"
+import { ifUnreadable } from "../../files/if-missing"
 import { writeFileAtomic } from "../../files/write-file"
 import { ffmpegFailure, outputAddress, streamOutputs } from "../ffmpeg"
 import { probe } from "../probe"
@@ -17,7 +18,7 @@ export async function clipPeaks(projectDir: string, path: string, perSecond = 50
     "peaks",
     `${await cacheKey(path, [perSecond, track || []].flat().join())}.u8`,
   )
-  const kept = await readFile(cached).catch(() => undefined)
+  const kept = await readFile(cached).catch(ifUnreadable(undefined))
   if (kept) return kept
   const peaks = await waveforms.ask(path, { track, perSecond }).catch(() => undefined)
   if (!peaks?.length) return null

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { groupBy } from "../../../shared/group-by"
 import type { ProbeResult } from "../../../shared/media/probe"
+import { ifUnreadable } from "../../files/if-missing"
 import { writeFileAtomic } from "../../files/write-file"
 import { log } from "../../log/log"
 import { grabFrame } from "../frames/grab-frame"
@@ -28,7 +29,7 @@ export async function clipThumbnail(
   const at = Math.max(0, Math.round(time * 2) / 2)
   const name = [at, maxHeight, ...(earlyS + lateS > 0 ? [earlyS, lateS] : []), LOOK].join(":")
   const cached = await cacheFile(projectDir, "thumbs", `${await cacheKey(path, name)}.png`)
-  const kept = await readFile(cached).catch(() => undefined)
+  const kept = await readFile(cached).catch(ifUnreadable(undefined))
   const isWhole = kept?.subarray(-PNG_END.length).equals(PNG_END)
   const png = isWhole ? kept : await newThumbnail(path, { time: at, earlyS, lateS, maxHeight })
   if (!png) return null

@@ -2,6 +2,7 @@ import { readdir, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { fileStamp } from "../../../shared/media/stamp"
 import { sha1 } from "../../files/content"
+import { ifUnreadable } from "../../files/if-missing"
 import { ownFile, ownFolder } from "../../files/own-files"
 
 // What was computed from a project's media to show it, kept in the project and made again on demand.
@@ -47,7 +48,7 @@ async function cacheFolders(projectDirs: readonly string[]): Promise<string[]> {
 }
 
 async function folderSize(folder: string): Promise<number> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(ifUnreadable([]))
   const sizes = entries
     .filter((entry) => entry.isFile())
     .map((file) =>

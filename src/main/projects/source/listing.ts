@@ -1,6 +1,7 @@
 import type { Dirent } from "node:fs"
 import { open, readdir, stat } from "node:fs/promises"
 import { extname, join } from "node:path"
+import { ifUnreadable } from "../../files/if-missing"
 import { TEMP_PREFIX } from "../../files/write-file"
 import { isDownload } from "./file-kinds"
 
@@ -50,7 +51,7 @@ export async function listProjectFiles(
 
   /** Answers false once the list is full. */
   async function walk(path: string, depth: number): Promise<boolean> {
-    const entries = await readdir(join(folder, path), { withFileTypes: true }).catch((): Dirent[] => [])
+    const entries = await readdir(join(folder, path), { withFileTypes: true }).catch(ifUnreadable<Dirent[]>([]))
     for (const entry of entries.sort((a, b) => (a.name < b.name ? -1 : 1))) {
       const inside = path ? `${path}/${entry.name}` : entry.name
       if (files.length >= maxFiles || folders > MAX_FOLDERS) {

@@ -1,6 +1,7 @@
 import { lstat, readFile } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { utf8 } from "../../files/content"
+import { ifMissing, ifUnreadable } from "../../files/if-missing"
 import { type FolderWalk, walkFolder } from "../../files/walk-folder"
 
 // What a version holds: the text of a project, which is the edit. Footage, outputs, packages and the data of tools are
@@ -91,14 +92,15 @@ export function textAsset(name: string, size: number, bytes?: Uint8Array): boole
   return isTextName(name) && size <= TEXT_MAX && (!bytes || utf8(bytes) !== null)
 }
 
-/** Nothing for a file that has gone or cannot be read. */
+/** Nothing for a file that has gone. One that can't be read now counts as too large to be held. */
 async function readSmall(path: string): Promise<{ size: number; bytes?: Buffer }> {
-  try {
+  const read = async () => {
     const { size } = await lstat(path)
     return size > TEXT_MAX ? { size } : { size, bytes: await readFile(path) }
-  } catch {
-    return { size: 0 }
   }
+  return read()
+    .catch(ifMissing({ size: 0 }))
+    .catch(ifUnreadable({ size: Number.POSITIVE_INFINITY }))
 }
 
 function isTextName(name: string): boolean {

@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import type { Evidence, ResearchRun, Topic } from "../../../shared/research/run"
+import { ifUnreadable } from "../../files/if-missing"
 import { jsonText } from "../../files/json"
 import { ownFile, ownFolder, readOwnJson } from "../../files/own-files"
 import { isTaken } from "../../files/paths"
@@ -46,7 +47,7 @@ export async function readRun(workspace: string, id: string): Promise<ResearchRu
 /** Newest first. */
 export async function listRuns(workspace: string): Promise<ResearchRun[]> {
   const folder = await ownFolder(workspace, FOLDER).catch(() => undefined)
-  const names = folder ? await readdir(folder).catch(() => []) : []
+  const names = folder ? await readdir(folder).catch(ifUnreadable([])) : []
   const ids = names.filter((name) => name.endsWith(".json")).map((name) => name.slice(0, -".json".length))
   const runs = await Promise.all(ids.map((id) => readRun(workspace, id)))
   return runs.filter((run) => run !== null).sort((a, b) => b.startedAt - a.startedAt || (a.id < b.id ? 1 : -1))

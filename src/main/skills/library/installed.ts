@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto"
 import { readdir, rename, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { isRecord } from "../../../shared/is-record"
+import { ifUnreadable } from "../../files/if-missing"
 import { readJson } from "../../files/json"
 import { MadeFiles } from "../../files/made-files"
 import { exists, isTaken, makeFolder } from "../../files/paths"
@@ -73,7 +74,7 @@ export async function changeState(place: LibraryPlace, change: (state: LibrarySt
 
 /** The names of those that are there, in order. */
 export async function installedSkills({ folder }: LibraryPlace): Promise<string[]> {
-  const names = (await readdir(folder).catch(() => [])).filter((name) => SKILL_NAME.test(name)).sort()
+  const names = (await readdir(folder).catch(ifUnreadable([]))).filter((name) => SKILL_NAME.test(name)).sort()
   const are = await Promise.all(names.map((name) => isSkill(join(folder, name))))
   return names.filter((_name, i) => are[i])
 }
@@ -133,7 +134,7 @@ export async function isEdited({ made }: LibraryPlace, folder: string): Promise<
 
 /** Clears up after a run that ended in the middle of something. */
 export async function sweep(place: LibraryPlace): Promise<void> {
-  for (const entry of await readdir(place.folder).catch(() => [])) {
+  for (const entry of await readdir(place.folder).catch(ifUnreadable([]))) {
     const name = STAGING.exec(entry)?.[1]
     if (!name) continue
     const [staging, target] = [join(place.folder, entry), join(place.folder, name)]

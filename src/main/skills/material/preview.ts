@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import { audioEncoderArgs } from "../../export/codec/audio-encoder"
 import { videoEncoder } from "../../export/codec/choose-encoder"
+import { ifUnreadable } from "../../files/if-missing"
 import { writeFileAtomic } from "../../files/write-file"
 import { ffmpeg } from "../../media/ffmpeg"
 import { probe } from "../../media/probe"
@@ -21,7 +22,7 @@ const PICTURES_AT = [0.12, 0.25, 0.35, 0.45]
 
 export async function newestExport(project: string): Promise<string | undefined> {
   const folder = join(project, "exports")
-  const names = (await readdir(folder).catch(() => [])).filter((name) => EXPORT.test(name))
+  const names = (await readdir(folder).catch(ifUnreadable([]))).filter((name) => EXPORT.test(name))
   const found = await Promise.all(
     names.map(async (name) => ({ path: join(folder, name), entry: await stat(join(folder, name)) })),
   )

@@ -5,6 +5,7 @@ import { dirname, join } from "node:path"
 import { text as textOf } from "node:stream/consumers"
 import pLimit from "p-limit"
 import { canceled, Failure } from "../../../shared/failure"
+import { ifUnreadable } from "../../files/if-missing"
 import { placeNew } from "../../files/made-files"
 import { exists, makeFolder } from "../../files/paths"
 import { removeStaleTemps, tempPath } from "../../files/write-file"
@@ -128,7 +129,7 @@ export class YtDlp {
       ],
       signal,
     )
-    const names = (await readdir(files).catch(() => [])).filter((name) => !/\.(part|ytdl)$/.test(name))
+    const names = (await readdir(files).catch(ifUnreadable([]))).filter((name) => !/\.(part|ytdl)$/.test(name))
     if (names.length === 0) throw new Failure("unsupported", "yt-dlp finished but wrote no file")
     return names.map((name) => join(files, name))
   }

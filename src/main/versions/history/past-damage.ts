@@ -1,5 +1,6 @@
 import { readdir, readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { ifUnreadable } from "../../files/if-missing"
 import type { Version } from "./version"
 
 // A damaged version takes along what it knew: which one came before it. The others are all still there, so the history
@@ -25,7 +26,7 @@ export function versionBefore(
 /** The ids of everything that a repository holds. */
 export async function objectIds(gitdir: string): Promise<string[]> {
   const objects = join(gitdir, "objects")
-  const names = async (folder: string) => readdir(join(objects, folder)).catch((): string[] => [])
+  const names = async (folder: string) => readdir(join(objects, folder)).catch(ifUnreadable<string[]>([]))
   const ids: string[] = []
   for (const folder of await names("")) {
     if (/^[0-9a-f]{2}$/.test(folder)) ids.push(...(await names(folder)).map((name) => folder + name))

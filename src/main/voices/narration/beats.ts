@@ -2,6 +2,7 @@ import { readdir } from "node:fs/promises"
 import { groupBy } from "../../../shared/group-by"
 import type { Beat, ParsedScript } from "../../../shared/narration/script"
 import { round } from "../../../shared/numbers"
+import { ifUnreadable } from "../../files/if-missing"
 import { ownFolder } from "../../files/own-files"
 import { scriptWords } from "../voiceover/script-text"
 import { readVoiceover, sha256 } from "../voiceover/voiceover"
@@ -47,7 +48,7 @@ export async function beatStatuses(
   const stems = beats.map(({ text }) => (read ? beatStem(text, read, meta.pronounce) : ""))
   const spans = spansOf(stems, narration)
   const texts = new Set(narration?.beats.map(({ text }) => text))
-  const made = new Set(read ? await readdir(folder).catch(() => []) : [])
+  const made = new Set(read ? await readdir(folder).catch(ifUnreadable([])) : [])
   return Promise.all(
     beats.map(async (beat, i): Promise<BeatStatus> => {
       const stem = stems[i]!

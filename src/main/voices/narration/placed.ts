@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { NARRATION } from "../../../shared/narration/narration"
+import { ifUnreadable } from "../../files/if-missing"
 import { walkFolder } from "../../files/walk-folder"
 import { fileSize } from "../../models/status"
 
@@ -16,7 +17,7 @@ export async function narrationPlaced(projectDir: string): Promise<boolean> {
   for (const file of files.filter((file) => SOURCE.test(file))) {
     const path = join(projectDir, file)
     if ((await fileSize(path)) > SOURCE_MAX) continue
-    if ((await readFile(path, "utf8").catch(() => "")).includes(NARRATION)) return true
+    if ((await readFile(path, "utf8").catch(ifUnreadable(""))).includes(NARRATION)) return true
   }
   return false
 }

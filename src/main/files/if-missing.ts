@@ -1,0 +1,30 @@
+import { log } from "../log/log"
+
+// A failed read is never an empty value by itself: whoever catches it says which of the two is meant.
+//
+//   await readdir(folder).catch(ifMissing([]))      // fails where the folder is there and can't be read
+//   await readdir(folder).catch(ifUnreadable([]))   // does without it, and the log says so
+
+const isMissing = (error: unknown) => ["ENOENT", "ENOTDIR"].includes((error as NodeJS.ErrnoException)?.code ?? "")
+
+/** What isn't there has this value. Any other failure goes on: what can't be read now may be whole. */
+export function ifMissing<Value>(value: Value): (error: unknown) => Value {
+  return (error) => {
+    if (isMissing(error)) return value
+    throw error
+  }
+}
+
+const told = new Set<string>()
+
+/** For what is done without, and never written back, moved or removed by what was read. */
+export function ifUnreadable<Value>(value: Value): (error: unknown) => Value {
+  return (error) => {
+    const { message } = error as Error
+    if (!isMissing(error) && !told.has(message)) {
+      if (told.size < 1000) told.add(message)
+      log("warn", `[files] done without what can't be read: ${message}`)
+    }
+    return value
+  }
+}
