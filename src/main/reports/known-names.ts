@@ -1,6 +1,7 @@
 import { readdir, readFile } from "node:fs/promises"
 import { userInfo } from "node:os"
 import { basename, extname, sep } from "node:path"
+import { ifUnreadable } from "../files/if-missing"
 import { walkFolder } from "../files/walk-folder"
 
 // No look of a text tells where a name in it ends: "Anna and Bob went missing" may be about a film of that name. The app
@@ -28,7 +29,7 @@ async function namesAlong(path: string, entries: Map<string, Promise<string[]>>)
   const names: string[] = []
   let [folder = ""] = /^(?:[a-z]:)?[\\/]+/i.exec(path) ?? []
   for (let rest = path.slice(folder.length); rest; ) {
-    const held = entries.get(folder) ?? readdir(folder).catch(() => [])
+    const held = entries.get(folder) ?? readdir(folder).catch(ifUnreadable([]))
     entries.set(folder, held)
     const fitting = (await held).filter(
       (name) => rest.startsWith(name) && !/^[\p{L}\p{N}]/u.test(rest.slice(name.length)),
@@ -46,7 +47,7 @@ const withoutEnding = (name: string) => basename(name, / /.test(extname(name)) ?
 
 /** What the system calls the person, where it says so. */
 async function fullName(): Promise<string[]> {
-  const users = await readFile("/etc/passwd", "utf8").catch(() => "")
+  const users = await readFile("/etc/passwd", "utf8").catch(ifUnreadable(""))
   const own = users.split("\n").map((line) => line.split(":"))
   const [name = ""] = own.find(([, , id]) => Number(id) === userInfo().uid)?.[4]?.split(",") ?? []
   return name.includes(" ") ? [name, ...name.split(" ")] : []
