@@ -17,7 +17,7 @@ export interface HandoffPlan {
   words: HandoffWord[]
   /** How many captions had a transcript, with or without words in this range. */
   captions: number
-  /** The files that can't be read: the timeline has gaps where they would be. */
+  /** The files that can't be read, where the timeline has gaps, and captions that can't be made. */
   offline: OfflineMedia[]
   /** The paths of all files that the film plays. */
   plays?: string[]

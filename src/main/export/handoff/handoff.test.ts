@@ -52,6 +52,11 @@ test("what is no timecode counts nothing", () => {
 
 test.each<[HandoffFormat, Partial<HandoffPlan>, RegExp]>([
   ["srt", {}, /^Scene main has no <captions> to export\. Add one/],
+  [
+    "srt",
+    { words: HELLO.words, offline: [{ src: "", name: "captions", clips: [], reason: "No network." }] },
+    /^The captions can't be made: No network\.$/,
+  ],
   ["vtt", { captions: 1 }, /^The captions in scene main have no words in the range\./],
   ["fcpxml", {}, /^Scene main has no video, still or sound clip in the range/],
   ["xml", { clips: [clipOf("/a.mp3", 0, 1, { kind: "audio", hasAudio: false })] }, /^Scene main has no video, still/],

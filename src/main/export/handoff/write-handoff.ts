@@ -1,3 +1,4 @@
+import { offlineSentence } from "../../../shared/export/offline"
 import { Failure } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import {
@@ -50,7 +51,9 @@ export async function handoffText(plan: HandoffPlan, format: HandoffFormat): Pro
   return { text, result: { format, ...held, duration: round(duration), fps: round(value), frameRate } }
 }
 
-function captions({ scene, words, captions }: HandoffPlan, format: CaptionFormat) {
+function captions({ scene, words, captions, offline }: HandoffPlan, format: CaptionFormat) {
+  const unmade = offline.filter(({ src }) => src === "")
+  if (unmade.length > 0) throw new HandoffError(`${offlineSentence(unmade)}.`)
   const cues = captionCues(words)
   if (cues.length === 0) {
     throw new HandoffError(

@@ -1,11 +1,12 @@
-import { offlineSentence } from "../../../../shared/export/offline"
+import { offlineFiles, offlineSentence } from "../../../../shared/export/offline"
 import type { HandoffPlan } from "../../../../shared/handoff/plan"
 
 /** What a timeline file leaves behind, in sentences. */
 export function timelineWarnings({ clips, captions, offline, left }: HandoffPlan): string[] {
   const warnings: string[] = []
-  if (offline.length > 0) {
-    warnings.push(`${offlineSentence(offline)}. The timeline has gaps there: relink the files and export it again.`)
+  const files = offlineFiles(offline)
+  if (files.length > 0) {
+    warnings.push(`${offlineSentence(files)}. The timeline has gaps there: relink the files and export it again.`)
   }
   const stay = Object.entries(left).filter(([, count]) => count > 0)
   if (stay.length > 0) {
