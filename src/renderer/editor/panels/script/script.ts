@@ -68,9 +68,10 @@ function createScript(project: EditorProject) {
       // What is read is what stands here.
       if (!(await file.save())) return
       const was = cutsWithNarration(project.picture, file.state())
-      const lasted = file.state()?.narration?.duration ?? 0
+      const lasted = file.state()?.narration?.duration
       const voiced = await main.invoke("project:script-voice", id)
-      if (voiced.duration !== lasted) setLonger(voiced.duration > lasted)
+      // Before there was a narration, no film was cut to it.
+      if (lasted !== undefined && voiced.duration !== lasted) setLonger(voiced.duration > lasted)
       if (was) {
         const { cuts, timeOf } = was
         const beats = voiced.beats.map(({ index, start, moved }) => {
