@@ -169,6 +169,29 @@ export function keysInFile(keys: readonly VolumeKey[], parts: readonly MusicPart
   return lowest.filter(({ value }, i) => value !== lowest[i - 1]?.value || value !== lowest[i + 1]?.value)
 }
 
+const STEP_S = 0.1
+/** Nobody hears a smaller difference in a bed. */
+const HEARD_DB = 3
+const SHORTEST_PAUSE_S = 0.5
+
+/**
+ * The pauses, in seconds of the scene, in which the music stays low all the same: it plays that stretch of its file under
+ * the voice as well, and has one level for both.
+ */
+export function lowPauses(
+  keys: readonly VolumeKey[],
+  inFile: readonly VolumeKey[],
+  parts: readonly MusicPart[],
+): Span[] {
+  const low = parts.flatMap(({ start, end, sourceStart, rate }) => {
+    const times = Array.from({ length: Math.floor((end - start) / STEP_S) }, (_, i) => start + i * STEP_S)
+    return times
+      .filter((time) => levelAt(keys, time) - levelAt(inFile, sourceStart + (time - start) * rate) >= HEARD_DB)
+      .map((time) => ({ start: time, end: time + STEP_S }))
+  })
+  return merged(low, STEP_S).filter(({ start, end }) => end - start >= SHORTEST_PAUSE_S)
+}
+
 function levelAt(keys: readonly VolumeKey[], time: number): number {
   const after = keys.findIndex((key) => key.time >= time)
   const [before, next] = [keys.at(after < 0 ? -1 : after - 1)!, keys[after]]

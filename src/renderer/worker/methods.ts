@@ -5,7 +5,7 @@ import { context } from "./capture/context"
 import { motion } from "./capture/motion"
 import { check } from "./check/check"
 import { cancelExport, exportScene } from "./export/export-scene"
-import { exportCheck, handoffPlan, sceneFiles, scenePlan, sceneSound } from "./export/scene-plans"
+import { drawnElsewhere, exportCheck, handoffPlan, sceneFiles, scenePlan, sceneSound } from "./export/scene-plans"
 import { segmentPreview, segmentSheet } from "./segmentation/pictures"
 import { samInfo } from "./segmentation/sam-model"
 import { segment } from "./segmentation/segment"
@@ -32,6 +32,7 @@ export const METHODS: {
   handoff: handoffPlan,
   "audio-plan": scenePlan,
   "scene-files": sceneFiles,
+  "drawn-elsewhere": drawnElsewhere,
   "scene-sound": sceneSound,
   segment,
   "segment:info": samInfo,

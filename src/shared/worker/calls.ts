@@ -2,6 +2,7 @@ import type { OfflineMedia } from "../export/offline"
 import type { ExportOrder } from "../export/plan"
 import type { FontFamily } from "../fonts"
 import type { HandoffPlan } from "../handoff/plan"
+import type { Address } from "../source/edits"
 import type { FilmContext, FilmOrder, SceneRequest, SceneSound } from "./films"
 import type { FilmCheck } from "./findings"
 import type { Masked, PromptMarks, SamDevice, Segmented, SegmentOrder } from "./masks"
@@ -25,6 +26,8 @@ export interface WorkerCalls {
   "audio-plan"(order: SceneRequest): SceneSound
   /** The files that the scene names, in whatever part of it. */
   "scene-files"(order: SceneRequest): string[]
+  /** The other scenes that draw what is written at an address. */
+  "drawn-elsewhere"(order: SceneRequest & { source: Address }): string[]
   /** The sound of the whole scene. */
   "scene-sound"(order: SceneRequest): SceneSound
   /** Finds an object in a video: on the frame that its points are on, or in a whole span as the bytes of a mask file. */

@@ -2,6 +2,7 @@ import type { AudioClip } from "../../../shared/export/plan"
 import { Failure } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { lastLines, streamFfmpeg } from "../../media/ffmpeg"
+import { MIX_RATE } from "../../media/sound/sound-reader"
 import { MIX_FORMAT, mixSound } from "./mix"
 
 // Loudness is measured by ffmpeg's own meter, which tells it at the end of its log.
@@ -22,14 +23,42 @@ const PEAK_FILTER = `${LOUDNESS_FILTER}:peak=true`
 /** What the meter says of a mix too quiet to measure. */
 const SILENT_LUFS = -70
 
-/** The levels of a mix as it is, without a master. */
+/** The levels of a mix as it is, without a master. Of one that matters only in some spans nothing else is heard. */
 export async function mixLoudness(
   clips: readonly AudioClip[],
   duration: number,
   signal?: AbortSignal,
+  spans?: readonly Stretch[],
 ): Promise<Levels> {
   const until = measuringSignal(duration, signal)
-  return levels(await meterLog(["-af", PEAK_FILTER], until, mixSound(clips, duration, until)))
+  const mix = mixSound(clips, duration, until)
+  return levels(await meterLog(["-af", PEAK_FILTER], until, spans ? cutTo(spans, mix) : mix))
+}
+
+/** Seconds of a mix. */
+interface Stretch {
+  start: number
+  end: number
+}
+
+/** The meter says nothing of less. */
+const SHORTEST_FRAMES = 0.4 * MIX_RATE
+
+/** What plays in these spans, which don't overlap, without the time between them. */
+async function* cutTo(spans: readonly Stretch[], mix: AsyncIterable<Float32Array>): AsyncGenerator<Float32Array> {
+  let [at, given] = [0, 0]
+  for await (const piece of mix) {
+    const end = at + piece.length / 2
+    for (const span of spans) {
+      const first = Math.max(at, Math.round(span.start * MIX_RATE))
+      const last = Math.min(end, Math.round(span.end * MIX_RATE))
+      if (first >= last) continue
+      given += last - first
+      yield piece.slice(2 * (first - at), 2 * (last - at))
+    }
+    at = end
+  }
+  if (given < SHORTEST_FRAMES) yield new Float32Array(2 * (SHORTEST_FRAMES - given))
 }
 
 /** The levels of a file's sound. */

@@ -19,6 +19,7 @@ import {
   duckLevels,
   INAUDIBLE_LU,
   keysInFile,
+  lowPauses,
   merged,
   type Span,
   UNDER_VOICE_LU,
@@ -75,6 +76,10 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
           `No audible clip in scene ${scene} has the id "${music}". Check the id in the source and make sure the clip is not muted.`,
         )
       }
+      const { written } = splitDrawn(first.source)
+      // What a component draws has the same keyframes wherever it is used.
+      const elsewhere = await worker.ask("drawn-elsewhere", { projectId: project, id: scene, source: written }, signal)
+      if (elsewhere.length > 0) throw sharedMusic(music, scene, elsewhere)
       const others = clips.filter((clip) => !bed.includes(clip))
       const asked = voice ? others.filter((clip) => voice.some((name) => isNamed(clip, name))) : others
       const { voices, spoken, isGuess } = await findVoices(asked, voice !== undefined, transcriber, signal)
@@ -88,7 +93,7 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
         "not-found",
         "The voice clips are silent wherever the music plays, so there is nothing to duck. Check their timing with media_waveform.",
       )
-      const { lufs: voiceLufs } = await mixLoudness(voices, duration, signal)
+      const { lufs: voiceLufs } = await mixLoudness(voices, duration, signal, merged(spoken, 0))
       if (voiceLufs === null) throw silentVoice
       const unity = bed.map((part) => ({ ...part, volumeDb: part.sceneDb, volumeTrack: undefined, fades: undefined }))
       const { lufs: unityLufs } = await mixLoudness(unity, duration, signal)
@@ -108,12 +113,11 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
         parts.some(({ start, end }) => span.end > start && span.start < end),
       )
       if (ducked.length === 0 || keys.length === 0) throw silentVoice
-      // The levels hold for every use of a component that plays it.
-      const { written } = splitDrawn(first.source)
+      const inFile = keysInFile(keys, parts)
       const before = first.volumeTrackSource && splitDrawn(first.volumeTrackSource).written
       const edits: Edit[] = [
         ...(before ? [{ kind: "remove" as const, source: before }] : []),
-        { kind: "insert", parent: written, jsx: volumeTrack(keysInFile(keys, parts)) },
+        { kind: "insert", parent: written, jsx: volumeTrack(inFile) },
       ]
       // Listening takes long, and people go on with their levels.
       const now = (await sceneSound(worker, project, scene, signal)).clips.filter((clip) => isNamed(clip, music))
@@ -139,10 +143,11 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
         ...(isCovered
           ? [`The voice never pauses for longer than ${round(attack + release)} s, so the music holds one level.`]
           : []),
+        ...repeatNotes(lowPauses(keys, inFile, parts)),
         ...levelNotes(levels, volumeDb, under, underVoice ?? UNDER_VOICE_LU),
       ]
       return {
-        keyframes: keys.length,
+        keyframes: inFile.length,
         ducked: ducked.map((span) => ({ start: round(span.start), end: round(span.end) })),
         file: fileOf(written),
         levels: {
@@ -184,6 +189,23 @@ const LEVELS: SpeechFinder = {
 function volumeTrack(keys: readonly VolumeKey[]): string {
   const lines = keys.map(({ time, value }) => `  <keyframe time={${time}} value={${round(value, 2)}} />`)
   return ['<keyframeTrack property="volume">', ...lines, "</keyframeTrack>"].join("\n")
+}
+
+const sharedMusic = (music: string, scene: string, elsewhere: readonly string[]) =>
+  new Failure(
+    "failed",
+    `"${music}" is drawn by the same code in ${elsewhere.join(", ")}, where these keyframes would lower it too, so nothing was written. Write an <audio> of its own into ${scene} in its place, and call this again for that one.`,
+  )
+
+const PAUSES_SHOWN = 10
+
+function repeatNotes(pauses: readonly Span[]): string[] {
+  if (pauses.length === 0) return []
+  const shown = pauses.slice(0, PAUSES_SHOWN).map(({ start, end }) => `${round(start, 1)}-${round(end, 1)} s`)
+  if (pauses.length > shown.length) shown.push(`${pauses.length - shown.length} more`)
+  return [
+    `The music plays a stretch of its file more than once, with the same keyframes each time, so it stays low in these pauses: ${shown.join(", ")}. To let it come up there, write each repeat as an <audio> of its own, and call this again for each.`,
+  ]
 }
 
 function levelNotes({ lowDb, raised, wanted }: DuckLevels, volumeDb: number, under: number, asked: number): string[] {

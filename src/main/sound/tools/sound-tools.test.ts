@@ -13,6 +13,7 @@ import { soundTools } from "./tools"
 // The sound tools at work on a film in the whole built app.
 
 const FILM = `const Outro = ({ at }) => <audio id="outro" src="bed.wav" start={at} end={at + 2} />
+const Tune = () => <audio id="tune" src="bed.wav" end={12} />
 
 export default function Film() {
   return (
@@ -27,6 +28,15 @@ export default function Film() {
         <Outro at={16} />
         <Outro at={18} />
         <audio id="ping" src="ping.wav" start={1} volume={12} />
+      </scene>
+      <scene id="street" width={320} height={180}>
+        <audio id="moment" src="moment.wav" end={12} />
+        <audio id="again" src="bed.wav" keep={[[0, 6], [0, 6]]} />
+        <Tune />
+      </scene>
+      <scene id="end" width={320} height={180}>
+        <audio src="voice.wav" end={12} />
+        <Tune />
       </scene>
     </stage>
   )
@@ -63,6 +73,10 @@ beforeAll(async () => {
   const phrase = "[0]atrim=0.1:2.4,asetpts=PTS-STARTPTS,asplit[a][b];[a]adelay=2000[a];[b]adelay=7000[b]"
   const phrases = `${phrase};[a][b]amix=inputs=2:normalize=0,apad=whole_dur=12`
   await ffmpeg(["-i", resolve(TWO_VOICES.path), "-filter_complex", phrases, join(dir, "assets", "voice.wav")])
+  // Somebody speaks softly, and then the traffic is loud.
+  const traffic = "[0]volume=-14dB[a];aevalsrc='0.5*sin(2*PI*1200*t)*gt(t\\,6)':s=48000:d=12[b]"
+  const street = `${traffic};[a]atrim=0:5[a];[a][b]amix=inputs=2:normalize=0`
+  await ffmpeg(["-i", join(dir, "assets", "voice.wav"), "-filter_complex", street, join(dir, "assets", "moment.wav")])
   await installSmallModels(join(on.home, "profile", "models"))
   projectId = (await on.app.services.projects.open(dir)).id
 })
@@ -92,7 +106,8 @@ test("music steps back under the voice as far as asked, comes back in the pauses
 
 test("music that is cut steps back in each of its parts, wherever the work area lies, and under speech alone", async () => {
   const { ducked, levels, notes } = await call("audio_duck", { scene: "area", music: "song" })
-  expect(notes).toBeUndefined()
+  // The stretch that plays under the first phrase plays again before the second one.
+  expect(notes).toEqual([expect.stringMatching(/stays low in these pauses: 8\.\d-9\.\d s, 10-11/)])
   expect(ducked.map(({ start, end }: { start: number; end: number }) => [Math.round(start), Math.round(end)])).toEqual([
     [6, 8],
     [11, 13],
@@ -116,6 +131,22 @@ test("music that is cut steps back in each of its parts, wherever the work area 
     expect(open - (await heard(from, to))).toBeGreaterThan(12)
   expect(Math.abs(open - (await heard(14.6, 16)))).toBeLessThan(1)
   await expect(call("audio_duck", { scene: "area", music: "outro" })).rejects.toThrow("silent wherever the music plays")
+})
+
+test("music is placed under what is said, tells where it can't come up, and is left as it is in other scenes", async () => {
+  const keysNow = async () => (await source()).match(/<keyframe /g)?.length ?? 0
+  const keysBefore = await keysNow()
+  const { levels, notes, keyframes } = await call("audio_duck", { scene: "street", music: "again", voice: ["moment"] })
+  const { clips } = await on.app.services.worker.ask("scene-sound", { projectId, id: "street" })
+  const said = clips.filter(({ source }) => source?.endsWith(":moment")).map((clip) => ({ ...clip, at: clip.at - 2 }))
+  const { lufs } = await mixLoudness(said, 2.3)
+  expect(Math.abs(levels.voiceLufs - lufs!)).toBeLessThan(1)
+  expect(notes).toEqual([expect.stringMatching(/stays low in these pauses: [78]\.?\d?-10\.\d s\. /)])
+  expect((await keysNow()) - keysBefore).toBe(keyframes)
+
+  const before = await source()
+  await expect(call("audio_duck", { scene: "end", music: "tune" })).rejects.toThrow("drawn by the same code in street")
+  expect(await source()).toBe(before)
 })
 
 test("a recording is cut by its words, after a look at what could go", async () => {

@@ -1,8 +1,10 @@
 // What the main process wants to know of a scene without any picture.
 
 import { frameSize } from "../../../runtime/scene/frame-size"
+import { sceneOf } from "../../../runtime/scene/node"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
+import type { Address } from "../../../shared/source/edits"
 import type { SceneRequest, SceneSound } from "../../../shared/worker/films"
 import { filesBelow } from "../../host/media/named-files"
 import { sourceKey } from "../../host/media/source-key"
@@ -27,6 +29,15 @@ export function exportCheck({ id, range, ...film }: SceneRequest): Promise<{ off
 export function sceneFiles({ id, ...film }: SceneRequest): Promise<string[]> {
   return withMount(film, async (mount) => {
     return [...new Set(filesBelow(mount.scene(id)).map(({ src }) => sourceKey(src)))]
+  })
+}
+
+/** The other scenes that draw what is written at an address. */
+export function drawnElsewhere({ id, source, ...film }: SceneRequest & { source: Address }): Promise<string[]> {
+  return withMount(film, async (mount) => {
+    const own = mount.scene(id)
+    const scenes = new Set(mount.world.drawnBy(source).map(sceneOf))
+    return Array.from(scenes).flatMap((scene) => (scene && scene !== own ? (scene.id ?? "another scene") : []))
   })
 }
 
