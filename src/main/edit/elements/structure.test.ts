@@ -266,6 +266,20 @@ test.each<[what: string, edits: Edit[], lines: string[], replaced?: string[]]>([
   expect(found).toEqual({ lines, replaced })
 })
 
+test("a shape that clips a group goes with it, and doesn't clip what is around it", async () => {
+  const film = `<stage id="s">
+<scene id="main">
+<group id="box">
+<rect id="round" clipPath />
+<rect id="plain" clipPath={false} />
+</group>
+</scene>
+</stage>
+`
+  const { lines } = await edited(film, [unwrap("box")])
+  expect(lines).toEqual(['-<group id="box">', '-<rect id="round" clipPath />', "-</group>"])
+})
+
 test("however many edits a batch has, its file is read a few times", async () => {
   const numbers = Array.from({ length: 40 }, (_, n) => n)
   const clips = numbers.map(

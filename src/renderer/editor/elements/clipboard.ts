@@ -1,3 +1,4 @@
+import type { Asset } from "../../../shared/media/library"
 import type { Address } from "../../../shared/source/edits"
 
 /** One copied element. */
@@ -18,8 +19,8 @@ export interface ClipboardItem {
   /** The `<sequence>` that it lay in, and whether it dissolves there into the next clip. */
   layer?: Address
   dissolves?: boolean
-  /** Where the files lie that it plays, by what it calls them. */
-  files?: Readonly<Record<string, string>>
+  /** The files that it plays, by what it calls them. */
+  files?: Readonly<Record<string, Pick<Asset, "id" | "source">>>
   /** Of a keyframe: the prop that it was for, whose it was, and its time there. */
   key?: { owner: Address; property: string; time: number }
 }

@@ -153,3 +153,36 @@ test("commands for clips leave keyframes alone, and what belongs to a clip stays
   await arrange(project, false)
   expect(asked["project:apply-edits"]).not.toHaveBeenCalled()
 })
+
+test("a clip that is pasted into another project plays its own file there, which comes along once", async () => {
+  const opened = async (assets: object[]) => {
+    const clip = () => node("video", { __source: "index.tsx:talk", src: "talk.mp4", end: 4 })
+    const { project, asked } = testProject(() => scene({}, clip()))
+    asked["project:assets"] = vi.fn(async () => ({ folders: [], assets, bins: [] }))
+    asked["project:serialize"] = vi.fn(async () => [{ jsx: '<video id="talk" src="talk.mp4" />' }])
+    await project.load()
+    await project.libraries.own.load()
+    await settled()
+    return { project, asked }
+  }
+  const theirs = { id: "1", path: "talk.mp4", source: "/one/assets/talk.mp4", kind: "video" }
+  const one = await opened([theirs])
+  one.project.selection.select("index.tsx:talk")
+  await copy(one.project)
+  const assets = [{ ...theirs, id: "2", source: "/two/assets/talk.mp4" }]
+  const two = await opened(assets)
+  two.asked["project:link-assets"] = vi.fn(async () => {
+    assets.push({ ...theirs, path: "footage/talk.mp4" })
+    return ["footage/talk.mp4"]
+  })
+  const pastedIn = async ({ project, asked }: typeof one) => {
+    project.selection.select(null)
+    await paste(project)
+    return asked["project:apply-edits"]!.mock.lastCall![1][0].jsx
+  }
+  const playing = (src: string) => expect.stringContaining(`src="${src}"`)
+  expect(await pastedIn(two)).toEqual(playing("footage/talk.mp4"))
+  expect(await pastedIn(two)).toEqual(playing("footage/talk.mp4"))
+  expect(two.asked["project:link-assets"]!.mock.calls).toEqual([["film", ["/one/assets/talk.mp4"], "footage"]])
+  expect(await pastedIn(one)).toEqual(playing("talk.mp4"))
+})

@@ -12,13 +12,13 @@ const NAMED = / src=(?:"([^"]*)"|\{("(?:[^"\\]|\\.)*")\})/g
 
 const nameIn = (plain: string | undefined, quoted: string | undefined) => plain ?? (JSON.parse(quoted!) as string)
 
-/** The items, with where the files lie that they play. */
+/** The items, with the files that they play. */
 export function withFootage(libraries: Libraries, items: readonly ClipboardItem[]): ClipboardItem[] {
   return items.map((item) => {
     const written = Array.from(item.jsx.matchAll(NAMED), ([, plain, quoted]) => nameIn(plain, quoted))
     const files = [...written, item.trim?.src].flatMap((src) => {
-      const file = typeof src !== "string" || isWebAddress(src) ? undefined : libraries.knownAsset(src)?.source
-      return file === undefined ? [] : [[src, file]]
+      const file = typeof src !== "string" || isWebAddress(src) ? undefined : libraries.knownAsset(src)
+      return file ? [[src, { id: file.id, source: file.source }]] : []
     })
     return files.length > 0 ? { ...item, files: Object.fromEntries(files) } : item
   })
@@ -33,15 +33,17 @@ export async function bringFootage(
   const foreign = () =>
     items
       .flatMap(({ files = {} }) => Object.entries(files))
-      .filter(([src, file]) => libraries.knownAsset(src)?.source !== file)
+      .filter(([src, { id }]) => libraries.knownAsset(src)?.id !== id)
   if (foreign().length === 0) return (edit) => edit
   // A project that was just opened may not have listed its files yet.
   const scopes = new Set(foreign().map(([src]) => parseAddress(src)?.scope))
   await Promise.all(Array.from(scopes, (scope) => (scope ? libraries.others[scope] : libraries.own).load()))
-  const pathOf = (file: string) => libraries.own.assets().find(({ source }) => source === file)?.path
-  await importFiles(project, [...new Set(foreign().flatMap(([, file]) => (pathOf(file) === undefined ? file : [])))])
+  // The same bytes can lie anywhere.
+  const pathOf = (file: { id: string }) => libraries.own.assets().find(({ id }) => id === file.id)?.path
+  const missing = foreign().flatMap(([, file]) => (pathOf(file) === undefined ? file.source : []))
+  await importFiles(project, [...new Set(missing)])
   // What can't be linked, as it is away now, is found by its place once it is back.
-  const names = new Map(foreign().map(([src, file]) => [src, pathOf(file) ?? file]))
+  const names = new Map(foreign().map(([src, file]) => [src, pathOf(file) ?? file.source]))
   return (edit) => (edit.kind === "insert" ? { ...edit, ...renamed(edit, names) } : edit)
 }
 

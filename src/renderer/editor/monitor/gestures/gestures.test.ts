@@ -108,6 +108,21 @@ test("a drag of what has keyframes moves it under the pointer, and makes a key a
   expect(Math.abs((await monitor.middle("box")).x - to.x)).toBeLessThan(1)
 })
 
+test("what grows from nothing is moved and pulled on its first frame as it will stand, and not what lies below", async () => {
+  const box = `id="box" x={400} y={300} width={400} height={200} fill="#c04040"`
+  await monitor.show(`<rect id="below" width={1920} height={1080} fill="#305070" />
+      <rect ${box}><animation id="in" type="spin" /></rect>`)
+  await monitor.page.evaluate(() => __pelmorEditor.project()!.selection.select("index.tsx:box"))
+  const from = await monitor.middle("box")
+  const pixel = ((await monitor.middle("main")).x - from.x) / (1920 / 2 - 600)
+  const to = { x: from.x + 100 * pixel, y: from.y }
+  await monitor.drag(from, to, ["Control"])
+  await monitor.written(/id="box" x=\{(499|500|501)\}/)
+  const edge = { x: to.x + 200 * pixel, y: to.y }
+  await monitor.drag(edge, { x: edge.x + 100 * pixel, y: edge.y }, ["Control"])
+  expect(await monitor.written(/id="box" .*width=\{(499|500|501)\}/)).toContain('id="below" width={1920}')
+})
+
 test("a way through the picture is known in groups that are turned and scaled", async () => {
   await monitor.show(NESTED)
   const way = await monitor.page.evaluate(() => {
