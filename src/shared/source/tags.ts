@@ -104,16 +104,11 @@ const PAGE_TAGS = tags("html", "htmlPaint")
 export const DECORATION_TAGS = tags("keyframeTrack", "animation", "effect", "shadow", "stroke", "solidPaint", "mask")
 
 /**
- * Whether an element belongs to a page, by its tag and those around it, innermost first. Its id is the page's own, whose
- * styles and drawings go by it.
+ * Whether an element belongs to a page, by what holds it besides control flow. Its id is the page's own then, whose styles and
+ * drawings go by it.
  */
-export function isInPage(tag: string, around: Iterable<string>): boolean {
-  let outermost = tag
-  for (const holder of around) {
-    if (PAGE_TAGS.has(holder)) return !DECORATION_TAGS.has(outermost)
-    if (!CONTROL_FLOW.has(holder)) outermost = holder
-  }
-  return false
+export function isInPage(tag: string, holder: string, isHolderInPage: boolean): boolean {
+  return PAGE_TAGS.has(holder) ? !DECORATION_TAGS.has(tag) : isHolderInPage
 }
 
 /** Modules that the app provides at run time: bundles import them and never contain them. */

@@ -1,7 +1,7 @@
 // A source text with its syntax tree, and the elements and loops in it by their addresses.
 
 import { types as t } from "@babel/core"
-import { COMPOSITION_TAGS, isInPage, SVG_CONTAINERS } from "../../../shared/source/tags"
+import { COMPOSITION_TAGS, CONTROL_FLOW, isInPage, SVG_CONTAINERS } from "../../../shared/source/tags"
 import { nextLine } from "./layout"
 import { parseFile } from "./parse"
 import { applySplices } from "./splice"
@@ -164,12 +164,16 @@ export function isComposition(element: ElementPlace): boolean {
 
 /** Whether an element is a part of a page, which `html` shows, rather than of the composition. */
 export function isPageContent(element: ElementPlace): boolean {
-  return isInPage(tagOf(element) ?? "", tagsAround(element))
+  const known = pageContent.get(element.node)
+  if (known !== undefined) return known
+  const holder = enclosing(element, (around) => !CONTROL_FLOW.has(tagOf(around) ?? ""))
+  const isPart = holder !== undefined && isInPage(tagOf(element) ?? "", tagOf(holder) ?? "", isPageContent(holder))
+  pageContent.set(element.node, isPart)
+  return isPart
 }
 
-function* tagsAround(place: Place): Generator<string> {
-  for (let around = place.up; around; around = around.up) if (isElement(around)) yield tagOf(around) ?? ""
-}
+/** Every element is asked for many times, and goes by all that it stands in. */
+const pageContent = new WeakMap<t.Node, boolean>()
 
 /** The nearest element around a place that passes the test. */
 export function enclosing(place: Place, test: (element: ElementPlace) => boolean = () => true) {

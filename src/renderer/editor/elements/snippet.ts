@@ -1,7 +1,7 @@
 // The source text of elements, as its own grammar reads it.
 
 import { parser } from "@lezer/javascript"
-import { isInPage } from "../../../shared/source/tags"
+import { CONTROL_FLOW, isInPage } from "../../../shared/source/tags"
 
 const grammar = parser.configure({ dialect: "jsx ts", top: "SingleExpression" })
 
@@ -27,18 +27,19 @@ export function withAttributes(snippet: string, names: readonly string[], change
   return changed + snippet.slice(end)
 }
 
-function isOfPage(value: SyntaxNode, snippet: string): boolean {
-  const [own = "", ...around] = tagsAround(value, snippet)
-  return isInPage(own, around)
+function isOfPage(place: SyntaxNode, snippet: string): boolean {
+  const tags = tagsAround(place, snippet)
+  return tags.reduce((isPart, tag, i) => i > 0 && isInPage(tag, tags[i - 1]!, isPart), false)
 }
 
-/** The names of the elements around a place, innermost first. */
+/** The names of the elements around a place, outermost first. */
 function tagsAround(place: SyntaxNode, snippet: string): string[] {
   const tags: string[] = []
   for (let at = place.parent; at; at = at.parent) {
     if (at.name !== "JSXElement") continue
     const name = at.firstChild?.getChild("JSXIdentifier") ?? at.firstChild?.getChild("JSXBuiltin")
-    tags.push(name ? snippet.slice(name.from, name.to) : "")
+    const tag = name ? snippet.slice(name.from, name.to) : ""
+    if (!CONTROL_FLOW.has(tag)) tags.unshift(tag)
   }
   return tags
 }
