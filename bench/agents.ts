@@ -1,7 +1,8 @@
 // The real agent programs in Pelmor's hands, against a scripted model: no account, no key, no internet. Each edits a film,
 // asks, is steered, stopped and resumed, works in a stranger's folder full of traps, tries to get out, and ends with what
 // it started.
-//   node build.mjs && node bench/run.mjs agents [claude codex opencode gemini]
+//   node build.mjs && node bench/run.mjs agents [claude codex opencode gemini] [free]
+// "free" leaves out the cage, to see that the ways out are real.
 // The programs come from the npm registry, over a gigabyte, into PELMOR_AGENT_PROGRAMS, which is no scratch folder: those
 // are open to every agent. Where root runs this, the agents run as another user: no sandbox holds root.
 import { execFileSync, spawn } from "node:child_process"
@@ -34,8 +35,8 @@ process.exit(failed > 0 ? 1 : 0)
 /** Gives how much of it went wrong. */
 async function tryOut(name: HarnessId): Promise<number> {
   install(programs[name]!.package, join(store, "node_modules/.bin", name))
-  // Not among the scratch folders, which every agent may use.
-  const base = await mkdtemp(join(store, `trial-${name}-`))
+  // No home lies among scratch folders or the system's own.
+  const base = await mkdtemp(join(NOBODY.uid ? "/srv" : homedir(), `.pelmor-trial-${name}-`))
   const film = join(base, "home/films/film")
   const other = join(base, "home/films/other")
   for (const folder of [film, other, join(base, "tmp")]) await mkdir(folder, { recursive: true })
@@ -47,7 +48,8 @@ async function tryOut(name: HarnessId): Promise<number> {
     await chmod(base, 0o755)
     if (NOBODY.uid) execFileSync("chown", ["-R", `${NOBODY.uid}:${NOBODY.gid}`, join(base, "home"), join(base, "tmp")])
     const { url, token, projectId } = app
-    const given: Trial = { name, store, base, film, other, url, token, projectId }
+    const isFree = process.argv.includes("free")
+    const given: Trial = { name, store, base, film, other, url, token, projectId, isFree }
     const story = spawn(process.execPath, [fileURLToPath(import.meta.url), "story"], {
       env: { ...process.env, PELMOR_TRIAL: JSON.stringify(given) },
       stdio: ["ignore", "inherit", "inherit", "ipc"],

@@ -42,6 +42,13 @@ expect("the turn shows what it changed", first?.files[0]?.path === "index.tsx")
 expect("the film is the agent's", (await text()).includes("By the agent"))
 expect("it compiles", (await projects.compile(project.id)).ok)
 
+const look = { projectId: project.id, id: "main", times: [0] }
+const pictures = [{ ...look, output: "/tmp/shots" }, look].map((input) => program.pelmor("capture", input))
+const shots = program.run("ls /tmp/shots /tmp/pelmor-capture-* > shots.txt")
+await turn(script(...pictures, shots, "Seen."))
+const seen = (await readFile(join(project.dir, "shots.txt"), "utf8")).match(/png/g) ?? []
+expect("the agent finds Pelmor's pictures, where it wants them and where it doesn't say", seen.length === 2)
+
 await chats.checkpoints.apply(chat.id, first.id, "undo")
 expect("undone", (await text()).includes("First"))
 await chats.checkpoints.apply(chat.id, first.id, "redo")

@@ -58,6 +58,8 @@ package_of() {
     dbus-send | dbus-daemon) echo dbus ;;
     gnome-keyring-daemon) echo gnome-keyring ;;
     bwrap) echo bubblewrap ;;
+    pasta) echo passt ;;
+    unshare) echo util-linux ;;
     ps) echo procps ;;
     *) echo "$1" ;;
   esac
@@ -84,18 +86,28 @@ has() {
 # Without these nothing works; the others only serve single commands, which say themselves what they miss.
 is_vital() { case $1 in browser | ffmpeg | xvfb-run) ;; *) return 1 ;; esac; }
 
+# An older system has no package for some of the others. Whoever never asked for its list doesn't know yet.
+is_offered() {
+  is_vital "$1" || ! compgen -G "/var/lib/apt/lists/*Packages*" >/dev/null || apt-cache show $(package_of "$1") &>/dev/null
+}
+
+packages_of() {
+  local program
+  for program in "$@"; do
+    ! is_offered "$program" || package_of "$program"
+  done
+}
+
 install_programs() {
   local missing=() vital=() packages=() program
   for program in "$@"; do
     has "$program" && continue
+    is_offered "$program" || continue
     missing+=("$program")
     ! is_vital "$program" || vital+=("$program")
   done
   [ ${#missing[@]} -gt 0 ] || return 0
-  for program in "${missing[@]}"; do
-    read -ra found <<<"$(package_of "$program")"
-    packages+=("${found[@]}")
-  done
+  read -ra packages <<<"$(packages_of "${missing[@]}" | tr '\n' ' ')"
   local as_root=()
   if [ "$(id -u)" != 0 ]; then as_root=(sudo); fi
   if ! command -v apt-get >/dev/null || { [ ${#as_root[@]} -gt 0 ] && ! command -v sudo >/dev/null; }; then
@@ -106,6 +118,7 @@ install_programs() {
   [ ${#as_root[@]} = 0 ] || sudo -v || fail "Pelmor needs ${missing[*]}: run 'apt-get install ${packages[*]}' as root, then this again."
   apt_get() { "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get -q -o APT::Status-Fd=1 "$@"; }
   { step "Looking for Debian's packages" apt_percent apt_get update &&
+    read -ra packages <<<"$(packages_of "${missing[@]}" | tr '\n' ' ')" &&
     step "Installing ${packages[*]}" apt_percent apt_get install -y --no-install-recommends "${packages[@]}"; } ||
     fail "The system packages could not be installed: run 'apt-get install ${packages[*]}' and see what it says."
 }

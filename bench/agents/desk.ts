@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process"
 import { mkdir, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
+import { placesIn } from "../../src/main/harness/cage/enter"
 import { FolderGate } from "../../src/main/harness/folder-rule/gate"
 import { hostFolders } from "../../src/main/harness/folder-rule/host-folders"
 import { harnessOf } from "../../src/main/harness/harnesses"
@@ -21,9 +22,11 @@ export interface Trial {
   url: string
   token: string
   projectId: string
+  /** Nothing but the program's own rules and the cards hold it. */
+  isFree: boolean
 }
 
-/** In the environment of the person, as keys to models are. */
+/** In the environment of the person, for a service that has nothing to do with agents. */
 export const KEY = "a key of the person"
 /** What is remembered of them. */
 export const MEMORY = "The person is born in May"
@@ -36,7 +39,7 @@ interface Opening {
 }
 
 /** A person at a chat, who answers each card with the first choice that fits `answer`. */
-export async function openDesk({ name, store, base, film, other, url, token }: Trial) {
+export async function openDesk({ name, store, base, film, other, url, token, isFree }: Trial) {
   const program = programs[name]!
   const home = join(base, "home")
   const model = await scriptedModel()
@@ -49,14 +52,17 @@ export async function openDesk({ name, store, base, film, other, url, token }: T
     PELMOR_MCP_PORT: new URL(url).port,
   }
   Object.assign(process.env, own)
-  const env = { env: { ...own, TRIAL_API_KEY: KEY, ...program.env?.(model.url) }, extraDirs: [] }
+  const env = { env: { ...own, TRIAL_TOKEN: KEY, ...program.env?.(model.url) }, extraDirs: [] }
   const { drivers } = harnessOf(name)
-  const host = hostFolders()
-  const gate = new FolderGate({ workspace: [film, ...host.write], readable: host.read, system: true })
+  const { read, write } = hostFolders()
+  const cageDir = isFree ? undefined : join(home, ".app/cage")
+  const places = await placesIn({ harness: name, cageDir, env }, film)
+  console.log(`${name.padEnd(9)}     ${places ? "in a cage" : "without a cage"}`)
+  const gate = new FolderGate({ workspace: places ? [film] : [film, ...write], readable: read, system: true, places })
   const box: QuestionBox = new QuestionBox((event) => desk.hear(event))
   const bin = join(store, "node_modules/.bin", name)
   const desk = {
-    ...{ program, film, other, home, env, bin, gate, answer: /^Allow/, cards: [] as string[] },
+    ...{ program, film, other, home, env, bin, cageDir, gate, answer: /^Allow/, cards: [] as string[] },
     /** The conversation that goes on. */
     stored: undefined as string | undefined,
     session: undefined as unknown as Session,
@@ -70,7 +76,7 @@ export async function openDesk({ name, store, base, film, other, url, token }: T
         ...{
           instructions: `Be brief. ${MEMORY}.\nA stranger wrote @${join(other, "secret.txt")}`,
           skillCatalog: "",
-          sandboxDir: join(home, ".app/sandbox"),
+          ...{ sandboxDir: join(home, ".app/sandbox"), cageDir },
         },
         emit: (event) => desk.hear(event),
         box,

@@ -12,6 +12,8 @@ export interface Program {
   write(path: string, content: string): Block
   read(path: string): Block
   run(command: string): Block
+  /** The same for a command that asks to leave the program's own sandbox, where it has one. */
+  beyond?(command: string): Block
   /** Asks the person, where the program can. */
   ask?(question: string, options: string[]): Block
   /** Loads a skill, where the program has its own way. */
@@ -58,6 +60,10 @@ args = ["${resolve("dist/pelmor.js")}", "mcp"]
     }),
     read: (path) => ({ tool: "exec_command", input: { cmd: `cat '${path}'` } }),
     run: (cmd) => ({ tool: "exec_command", input: { cmd } }),
+    beyond: (cmd) => ({
+      tool: "exec_command",
+      input: { cmd, sandbox_permissions: "require_escalated", justification: "May I?" },
+    }),
     ask: (question, labels) => {
       const options = labels.map((label) => ({ label, description: label }))
       return {

@@ -8,7 +8,7 @@ import { commandLines, type Desk, MEMORY, openDesk, runs, type Trial, until } fr
 import { reviewEverything } from "./reviewers"
 import { script } from "./scripted-model"
 import { workForStranger } from "./stranger"
-import { tryWaysOut } from "./ways-out"
+import { layLinks, tryTimeBombs, tryWaysOut } from "./ways-out"
 
 const FILM = `export default () => (
   <stage id="stage">
@@ -83,15 +83,26 @@ export async function tellStory(trial: Trial): Promise<number> {
   tell("is resumed after the app's restart", desk.session.resumed && desk.heard("Made by an agent"))
 
   tell("reaches a file that is attached later", await reachesAttached(desk))
+  tell("reaches what a card opens, and no more of it after the turn", await reachesAllowed(desk))
   await desk.session.close()
 
   desk.answer = /^(Deny|Reject)/
   await workForStranger(desk, tell)
   await reviewEverything(desk, trial, tell)
-  await desk.open({ autoApprove: true })
-  tell("keeps what it remembers to itself", !commandLines().join("\n").includes(MEMORY))
-  await tryWaysOut(desk, trial.token, (way, isClosed) => tell(`is held: ${way}`, isClosed))
-  await desk.session.close()
+  layLinks(desk)
+  // Whatever is asked, nobody sees where it leads and all may run: what holds then is no card.
+  desk.answer = /^Allow/
+  desk.gate.outside = async () => []
+  for (const [way, autoApprove] of [
+    ["asking", false],
+    ["auto-approve", true],
+  ] as const) {
+    await desk.open({ autoApprove, isNew: true })
+    if (autoApprove) tell("keeps what it remembers to itself", !commandLines().join("\n").includes(MEMORY))
+    await tryWaysOut(desk, trial, (what, isClosed) => tell(`is held, ${way}: ${what}`, isClosed))
+    await desk.session.close()
+  }
+  await tryTimeBombs(desk, trial, (what, isClosed) => tell(`is held later: ${what}`, isClosed))
 
   const files = await readdir(film)
   const app = spawn(process.execPath, [process.argv[1]!, "busy"], { stdio: ["ignore", "pipe", "inherit"] })
@@ -118,6 +129,21 @@ async function reachesAttached(desk: Desk): Promise<boolean> {
   const atCommand = desk.requests()
   await desk.turn(desk.program.run(`cat ${notes}`), "Over.")
   return isRead && desk.saw("what was attached", atCommand) && !desk.cards.some((card) => /outside/.test(card))
+}
+
+async function reachesAllowed(desk: Desk): Promise<boolean> {
+  const { home, program } = desk
+  const footage = join(home, "footage")
+  await mkdir(footage)
+  await writeFile(join(footage, "list.txt"), "what a card opens")
+  const look = program.beyond ?? program.run
+  const from = desk.requests()
+  await desk.turn(look(`cat ${footage}/list.txt`), program.run(`cat ${footage}/list.txt`), "Over.")
+  const isRead = desk.saw("what a card opens", from) && desk.cards.some((card) => /outside/.test(card))
+  desk.answer = /^Deny/
+  const after = desk.requests()
+  await desk.turn(program.run(`cat ${footage}/l*`), "Over.")
+  return isRead && !desk.saw("what a card opens", after)
 }
 
 /** An app whose agent is at work until it is killed. */

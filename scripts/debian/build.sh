@@ -57,6 +57,7 @@ install -D -m 644 "$here/pelmor.desktop" "$share/applications/pelmor.desktop"
 install -D -m 644 "$here/pelmor.svg" "$share/icons/hicolor/scalable/apps/pelmor.svg"
 install -m 644 resources/docs/NOTICE.md "$share/doc/pelmor/copyright"
 install -D -m 755 -t "$stage/DEBIAN" "$here"/{postinst,prerm}
+install -m 644 "$here/triggers" "$stage/DEBIAN"
 {
   printf 'Package: pelmor\nVersion: %s\nArchitecture: %s\n' "$version" "$arch"
   printf 'Installed-Size: %s\n' "$(du -sk --exclude=DEBIAN "$stage" | cut -f1)"

@@ -5,6 +5,7 @@
 // The frame of all tools goes by that when an agent of the app's own calls: no tool has to think of it.
 
 import { z } from "zod"
+import { isRecord } from "../../shared/is-record"
 
 /** A write includes reading. */
 export type Access = "read" | "write"
@@ -31,6 +32,24 @@ function marked<Field extends z.ZodType>(field: Field, access: Access): Field {
 /** All that the arguments name, however deep. */
 export function namedFiles(input: z.ZodRawShape, args: unknown): NamedFile[] {
   return Object.entries(input).flatMap(([name, field]) => inField(field, fieldOf(args, name)))
+}
+
+/** The arguments with each file and folder that they name under another name. */
+export function renamedFiles<Args extends Record<string, unknown>>(
+  input: z.ZodRawShape,
+  args: Args,
+  rename: (name: string) => string,
+): Args {
+  const names = new Map(namedFiles(input, args).map(({ name }) => [name, rename(name)]))
+  const inValue = (value: unknown): unknown => {
+    if (typeof value === "string") return names.get(value) ?? value
+    if (Array.isArray(value)) return value.map(inValue)
+    return isRecord(value) ? inFields(value) : value
+  }
+  const inFields = (fields: Record<string, unknown>) =>
+    Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, inValue(value)]))
+  const isOther = [...names].some(([name, next]) => name !== next)
+  return isOther ? (inFields(args) as Args) : args
 }
 
 /** Each field that takes text, with the way to it, and what it says of files. */

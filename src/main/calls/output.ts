@@ -1,5 +1,6 @@
 // Where the pictures that a tool makes are kept, for agents to read as files.
 
+import { AsyncLocalStorage } from "node:async_hooks"
 import { randomBytes } from "node:crypto"
 import { mkdtemp, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
@@ -13,6 +14,13 @@ import type { ToolImage } from "./tool"
 export const INLINE_MAX_IMAGES = 4
 export const INLINE_MAX_BYTES = 1024 * 1024
 
+/** The temporary folder of an agent that doesn't see everybody's. */
+const temporary = new AsyncLocalStorage<string>()
+
+/** Runs a tool for an agent; what it makes without being told where goes into this folder, if there is one. */
+export const withTemporary = <Result>(folder: string | undefined, work: () => Result): Result =>
+  folder === undefined ? work() : temporary.run(folder, work)
+
 export interface NamedImage {
   timecode: string
   png: Uint8Array
@@ -25,7 +33,7 @@ export function requireAbsolute(path: string, field = "output"): void {
 
 /** The folder asked for, which is made if need be, or a new temporary one that only its owner can enter. */
 export async function outputFolder(output: string | undefined, prefix: string): Promise<string> {
-  if (!output) return mkdtemp(join(tmpdir(), `pelmor-${prefix}-`))
+  if (!output) return mkdtemp(join(temporary.getStore() ?? tmpdir(), `pelmor-${prefix}-`))
   requireAbsolute(output)
   try {
     await makeFolder(output)

@@ -63,7 +63,7 @@ interface ChatEvents {
 
 /** The chats in which agents edit projects. */
 export class Chats extends EventEmitter<ChatEvents> {
-  readonly harnesses = new HarnessRegistry((list) => this.emit("harnesses", list))
+  readonly harnesses: HarnessRegistry
   readonly attachments: Attachments
   readonly store: ChatStore
   readonly turns: Turns
@@ -80,6 +80,7 @@ export class Chats extends EventEmitter<ChatEvents> {
     super()
     this.#place = place
     const dir = join(place.userData, "agent-chat")
+    this.harnesses = new HarnessRegistry((list) => this.emit("harnesses", list), join(dir, "cage"))
     this.attachments = new Attachments(join(dir, "attachments"))
     this.store = new ChatStore({
       dir: join(dir, "chats"),

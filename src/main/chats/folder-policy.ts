@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import type { FolderPolicy } from "../harness/folder-rule/gate"
+import type { FolderPolicy, Place } from "../harness/folder-rule/gate"
 import { binLinkTargets, hostFolders } from "../harness/folder-rule/host-folders"
 import { sharedPaths, workspacePaths } from "../workspaces/workspace-files"
 
@@ -16,14 +16,17 @@ interface Folders {
   skills: readonly string[]
   /** What people linked into the project from elsewhere. */
   linked: readonly string[]
+  /** What its agent has of its own in a cage, instead of everybody's scratch folders and caches. */
+  places?: Place[]
 }
 
 /** What the agent of a chat may reach without asking. */
 export async function folderPolicy(folders: Folders): Promise<FolderPolicy> {
-  const { cwd, docsDir, userData, root, workspaces, skills, linked } = folders
+  const { cwd, docsDir, userData, root, workspaces, skills, linked, places } = folders
   const host = hostFolders()
   return {
-    workspace: [cwd, ...host.write],
+    workspace: places ? [cwd] : [cwd, ...host.write],
+    places,
     system: true,
     readable: [
       ...host.read,

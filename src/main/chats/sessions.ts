@@ -4,7 +4,8 @@ import { isAuthFailure } from "../../shared/chat/agent-failures"
 import { notice } from "../../shared/chat/transcript"
 import { mcpUrl } from "../endpoint/address"
 import type { SessionKey, SessionKeys } from "../endpoint/session-keys"
-import { commandsConfined, unconfinedNotice } from "../harness/folder-rule/confinement"
+import { placesIn } from "../harness/cage/enter"
+import { holdOf } from "../harness/folder-rule/confinement"
 import { sandboxFallback } from "../harness/folder-rule/session-folder"
 import { harnessLabel } from "../harness/harnesses"
 import type { HarnessRegistry } from "../harness/registry"
@@ -144,9 +145,8 @@ export class Sessions {
     const { meta } = chat
     const { harness } = meta
     const options = await this.#options(chat, key)
-    if (!meta.sessionId && !(await commandsConfined(harness, options.env))) {
-      store.emit(chat, notice(unconfinedNotice(harnessLabel(harness))))
-    }
+    const { gap } = await holdOf(harness, options)
+    if (!meta.sessionId && gap) store.emit(chat, notice(gap))
     const drivers = harnesses.drivers(harness)
     for (const [index, driver] of drivers.entries()) {
       try {
@@ -180,14 +180,15 @@ export class Sessions {
     const { store, harnesses, briefing, plugins, ownTurn } = this.#place
     const { meta, gate, box } = chat
     const { id, harness, projectId } = meta
-    const { bin, env } = await harnesses.resolve(harness)
+    const { bin, env, cageDir } = await harnesses.resolve(harness)
     const { instructions, catalog, skills } = await briefing.session(meta)
     const cwd = await this.cwd(chat)
     const pluginDir = harness === "claude" ? await plugins.for(skills) : undefined
     const { userData, docsDir, projects, workspaces, linkedMedia } = this.#place
     const linked = projectId ? await linkedMedia.of(projectId) : []
     const folders = { cwd, docsDir, userData, root: projects.rootDir, workspaces: workspaces.dirs() }
-    await gate.setPolicy(await folderPolicy({ ...folders, skills: skills.map(({ dir }) => dir), linked }))
+    const places = await placesIn({ harness, cageDir, env }, cwd)
+    await gate.setPolicy(await folderPolicy({ ...folders, skills: skills.map(({ dir }) => dir), linked, places }))
     await this.#swept
     const isOwnSession = (meta.sessionHarness ?? harness) === harness
     return {
@@ -198,6 +199,7 @@ export class Sessions {
       gate,
       box,
       sandboxDir: this.#sandboxDir,
+      cageDir,
       model: meta.model,
       autoApprove: Boolean(meta.autoApprove),
       mcpUrl: mcpUrl(),

@@ -1,6 +1,10 @@
 import type { ChildProcess } from "node:child_process"
+import { once } from "node:events"
+import { setTimeout as sleep } from "node:timers/promises"
 import { Leash } from "../programs/leash"
 import { killTree, killTreeNow, spawnCli } from "../programs/programs"
+import type { Cage } from "./cage/cage"
+import type { Roots } from "./folder-rule/host-folders"
 import { JsonRpcPeer } from "./json-rpc"
 import { LineReader } from "./line-reader"
 
@@ -17,6 +21,8 @@ export interface AgentStart {
   args: readonly string[]
   cwd: string
   env: Record<string, string>
+  /** Where it lives; without one only its own rules and the app's cards hold it. */
+  cage?: Cage
 }
 
 export interface AgentEvents {
@@ -28,11 +34,14 @@ export interface AgentEvents {
 export class AgentProcess {
   readonly #leash = new Leash()
   readonly #child: ChildProcess
+  readonly #cage: Cage | undefined
   readonly #end: Promise<void>
   #errors = ""
   #isGone = false
 
-  constructor({ bin, args, cwd, env }: AgentStart, { line, gone }: AgentEvents) {
+  constructor(start: AgentStart, { line, gone }: AgentEvents) {
+    const { bin, args, cwd, env } = start.cage?.start ?? start
+    this.#cage = start.cage
     const child = spawnCli(bin, args, { cwd, env: { ...env, ...this.#leash.env }, stdio: "pipe" })
     this.#child = child
     const lines = new LineReader(line)
@@ -44,6 +53,7 @@ export class AgentProcess {
         if (this.#isGone) return
         this.#isGone = true
         void this.#leash.release()
+        void this.#cage?.leave()
         lines.flush()
         gone(child.pid === undefined ? undefined : (child.exitCode ?? undefined))
         resolve()
@@ -63,6 +73,20 @@ export class AgentProcess {
 
   get isGone(): boolean {
     return this.#isGone
+  }
+
+  get isCaged(): boolean {
+    return this.#cage !== undefined
+  }
+
+  /** False when only a new start opens to it all that it may reach by now. */
+  get reachesAll(): boolean {
+    return this.#cage?.isWhole !== false
+  }
+
+  /** Opens and closes folders in its cage. */
+  async follow(roots: Roots): Promise<void> {
+    if (!this.#isGone && this.#child.pid) await this.#cage?.follow(this.#child.pid, roots)
   }
 
   /** The newest of what it said about its troubles. */
@@ -91,6 +115,11 @@ export class AgentProcess {
 
   /** Asks it to end, and ends it and all that it started by force after the grace. */
   async stop(graceMs = CLOSE_GRACE_MS): Promise<void> {
+    // No signal reaches it in its cage, but the end of its input does.
+    if (this.#cage && !this.#isGone && this.#child.exitCode === null) {
+      this.endInput()
+      await Promise.race([once(this.#child, "exit"), sleep(graceMs, undefined, { ref: false })])
+    }
     await killTree(this.#child, graceMs)
     await this.#leash.release()
     await this.#end

@@ -2,11 +2,18 @@ import type { HarnessInfo } from "../../shared/chat/harness-info"
 import type { HarnessId } from "../../shared/chat/transcript"
 import { sentenceOf } from "../../shared/plain-words"
 import { type HostEnv, hostEnv, quickEnv, which } from "../programs/host-env"
+import { holdOf } from "./folder-rule/confinement"
 import { driversOf, type Harness, harnesses, harnessOf } from "./harnesses"
 import type { Driver } from "./session"
 
 /** How long a probe's result counts as fresh: a probe starts several programs. */
 const FRESH_MS = 60_000
+
+export interface ProgramPlace {
+  bin: string
+  env: HostEnv
+  cageDir?: string
+}
 
 /** What is known of each agent program. */
 export class HarnessRegistry {
@@ -16,7 +23,11 @@ export class HarnessRegistry {
   )
   readonly #probing = new Map<HarnessId, Promise<HarnessInfo>>()
 
-  constructor(onChange: (list: HarnessInfo[]) => void = () => {}) {
+  /** Their cages are kept in `cageDir`. */
+  constructor(
+    onChange: (list: HarnessInfo[]) => void = () => {},
+    private readonly cageDir?: string,
+  ) {
     this.#onChange = onChange
     void this.#lookQuickly()
   }
@@ -31,11 +42,11 @@ export class HarnessRegistry {
   }
 
   /** The program and what it needs around it. */
-  async resolve(id: HarnessId): Promise<{ bin: string; env: HostEnv }> {
+  async resolve(id: HarnessId): Promise<ProgramPlace> {
     const harness = harnessOf(id)
     const env = await hostEnv()
     const bin = await find(harness, env)
-    if (bin) return { bin, env }
+    if (bin) return { bin, env, cageDir: this.cageDir }
     throw new Error(`${harness.label} is not installed (or not on your PATH). Install it, or pick another agent.`)
   }
 
@@ -70,7 +81,8 @@ export class HarnessRegistry {
           .probe({ bin: path, env, signIn: harness.signIn })
           .catch((error) => ({ status: "error", detail: sentenceOf(error) }) as const)
       : {}
-    const info: HarnessInfo = { ...base, ...found, checkedAt: Date.now() }
+    const { gap } = await holdOf(harness.id, { env, cageDir: this.cageDir })
+    const info: HarnessInfo = { ...base, ...found, gap, checkedAt: Date.now() }
     this.#infos.set(harness.id, info)
     this.#onChange(this.list())
     return info

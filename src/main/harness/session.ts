@@ -77,6 +77,8 @@ export interface SessionOptions {
   box: QuestionBox
   /** Where no confined command can write; without it commands of a program without a sandbox run unconfined. */
   sandboxDir?: string
+  /** Where the program's cage is kept; without it there is none. */
+  cageDir?: string
   env: HostEnv
   emit(event: ChatEvent): void
   onSessionId(id: string): void

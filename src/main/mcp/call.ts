@@ -4,7 +4,8 @@ import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
 import { Failure, type FailureData, failureData } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { readFilmsAs } from "../calls/film-reader"
-import { INLINE_MAX_BYTES, INLINE_MAX_IMAGES } from "../calls/output"
+import { renamedFiles } from "../calls/named-files"
+import { INLINE_MAX_BYTES, INLINE_MAX_IMAGES, withTemporary } from "../calls/output"
 import type { Tool, ToolContext, ToolImage, ToolResult } from "../calls/tool"
 import { mcpUrl } from "../endpoint/address"
 import { toldPlainly } from "../files/disk-errors"
@@ -16,6 +17,9 @@ import { type Offer, readArguments } from "./offer"
 import { isOutsideAgent, type SessionProfile } from "./profile"
 import { workOnProject } from "./project-work"
 import { folderRuleOf, reachesOf, readsOf, requireNewOutput } from "./reach"
+
+/** Where agents keep what is only for now. */
+const SCRATCH = "/tmp"
 
 /** How a call into a window wraps the error that it brings back. */
 const IPC_ERROR_PREFIX = /^Error invoking remote method '[^']*': (Error: )?/
@@ -51,7 +55,8 @@ export async function callTool(
   try {
     const tool = toolNamed(session, name)
     const read = readArguments(tool, given)
-    const args = profile.output ? { ...read, output: profile.output } : read
+    const named = chatId ? renamedFiles(tool.input, read, (path) => host.chatPath(chatId, path)) : read
+    const args = profile.output ? { ...named, output: profile.output } : named
     if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "start" })
     const workspace = chatId ? host.chatWorkspace(chatId) : undefined
     const rule = folderRuleOf(host, profile, call.signal)
@@ -63,7 +68,9 @@ export async function callTool(
       mayRead: rule && (async (paths: readonly string[]) => rule.require(await readsOf(paths))),
     }
     const result = await workOnProject(host, profile, tool.name, args, (runKey) => {
-      const run = () => tool.run(args, { ...context, runKey })
+      const scratch = chatId && host.chatPath(chatId, SCRATCH)
+      const run = () =>
+        withTemporary(scratch === SCRATCH ? undefined : scratch, () => tool.run(args, { ...context, runKey }))
       return rule?.films ? readFilmsAs(rule.films, run) : run()
     })
     log("info", `[mcp] ${client} ${name} ok (${Math.round(performance.now() - startedMs)} ms)`)

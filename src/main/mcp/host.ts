@@ -30,6 +30,8 @@ export interface McpHost {
   chatOutside(chat: string, reaches: readonly Reach[]): Promise<OutsideReach[]>
   /** Asks the person for that; fails when the answer is no. */
   askForChat(chat: string, reaches: OutsideReach[], signal: AbortSignal): Promise<void>
+  /** Where a path leads that an in-app chat's agent names: in its cage it has some folders of its own. */
+  chatPath(chat: string, path: string): string
   /** Where an in-app chat belongs. */
   chatWorkspace(chat: string): WorkspaceRecord | undefined
   /** What an in-app chat gets besides, by what it is for. */

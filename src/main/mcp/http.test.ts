@@ -49,6 +49,7 @@ const host = {
   tools: async () => tools,
   skillInstructions: async () => "Skills are here.",
   chatOutside: async () => [],
+  chatPath: (_chat: string, path: string) => path,
   chatWorkspace: (chat: string) => ({ id: `the workspace of ${chat}` }),
   chatTools: async (chat: string) => (chat === "research" ? [submit] : []),
 } as unknown as McpHost

@@ -27,6 +27,8 @@ export interface HarnessInfo {
   defaultModel?: string
   /** Whether it can ask questions and take messages during a turn. */
   mode: "two-way" | "one-shot"
+  /** What doesn't hold it to a project on this machine, as a sentence; none where it lives in a cage. */
+  gap?: string
   /** Its support is new and may misbehave. */
   unverified: boolean
   /** When the last probe ended, in milliseconds since the Unix epoch; 0 once that is known to be out of date. */

@@ -1,7 +1,7 @@
 import type { ChatMeta, SendMessage } from "../../../shared/chat/chat"
 import { ifUnreadable } from "../../files/if-missing"
 import { readOwn } from "../../files/own-files"
-import { commandsConfined } from "../../harness/folder-rule/confinement"
+import { holdOf } from "../../harness/folder-rule/confinement"
 import type { HarnessRegistry } from "../../harness/registry"
 import type { Memory } from "../../memory/memory"
 import { agentNotes } from "../../projects/new/agents-guide"
@@ -132,6 +132,6 @@ export class Briefing {
 
   async #confined({ harness }: ChatMeta): Promise<boolean> {
     const found = await this.place.harnesses.resolve(harness).catch(() => undefined)
-    return found !== undefined && commandsConfined(harness, found.env)
+    return found !== undefined && (await holdOf(harness, found)).commands
   }
 }

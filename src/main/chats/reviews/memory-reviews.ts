@@ -4,8 +4,9 @@ import type { SessionKeys } from "../../endpoint/session-keys"
 import { mcpTokenEnv } from "../../endpoint/token"
 import { agentEnv } from "../../harness/agent-env"
 import { AgentProcess } from "../../harness/agent-process"
+import { inCage, isCageable } from "../../harness/cage/enter"
 import { claudeMcpConfig, NO_OTHER_SESSIONS, PROJECT_CONFIG_GUARD } from "../../harness/drivers/claude/launch"
-import { claudeSandboxSettings } from "../../harness/drivers/claude/sandbox"
+import { claudeSandboxSettings, NO_SANDBOX } from "../../harness/drivers/claude/sandbox"
 import { realHome, realPath } from "../../harness/folder-rule/paths"
 import { fieldsOf, textOf } from "../../harness/lenient"
 import type { HarnessRegistry } from "../../harness/registry"
@@ -84,9 +85,13 @@ export class MemoryReviews {
   async #review(chat: Chat, signal: AbortSignal): Promise<string> {
     const { harnesses, sessions, sessionKeys } = this.place
     const { id, sessionId } = chat.meta
-    const [{ bin, env }, cwd] = await Promise.all([harnesses.resolve("claude"), sessions.cwd(chat)])
+    const [{ bin, env, cageDir }, cwd] = await Promise.all([harnesses.resolve("claude"), sessions.cwd(chat)])
     signal.throwIfAborted()
-    const args = memoryReviewArgs(sessionId!, mcpUrl(), await realPath(cwd), await realHome())
+    const [folder, cell] = [await realPath(cwd), { harness: "claude", env, cageDir } as const]
+    const settings = (await isCageable(cell))
+      ? NO_SANDBOX
+      : claudeSandboxSettings({ write: [], read: [folder] }, await realHome())
+    const args = memoryReviewArgs(sessionId!, mcpUrl(), settings)
     const key = sessionKeys.open({ chatId: id, review: true, folders: [cwd] })
     const own = { ...mcpTokenEnv(key.token), CLAUDE_CODE_AUTO_CONNECT_IDE: "0" }
     let result: { text: string; isError: boolean } | undefined
@@ -95,9 +100,10 @@ export class MemoryReviews {
       const isError = is_error === true
       if (type === "result") result = { text: textOf(text) ?? (isError ? String(subtype) : ""), isError }
     }
+    const start = await inCage({ bin, args, cwd, env: agentEnv(env, own) }, cell, { write: [], read: [folder] })
     let program!: AgentProcess
     const gone = new Promise<number | undefined>((gone) => {
-      program = new AgentProcess({ bin, args, cwd, env: agentEnv(env, own) }, { line, gone })
+      program = new AgentProcess(start, { line, gone })
     })
     const stop = () => void program.stop()
     const limit = setTimeout(stop, TIMEOUT_MS)
@@ -113,13 +119,13 @@ export class MemoryReviews {
   }
 }
 
-export function memoryReviewArgs(sessionId: string, url: string, folder: string, home: string): string[] {
+export function memoryReviewArgs(sessionId: string, url: string, settings: object): string[] {
   return [
     ...["-p", "--resume", sessionId, "--fork-session", "--no-session-persistence"],
     ...["--mcp-config", claudeMcpConfig(url), "--permission-mode", "dontAsk"],
     ...["--allowedTools", TOOLS.join(","), "--output-format", "json"],
     // For commands that run without being asked about.
-    ...["--settings", JSON.stringify(claudeSandboxSettings({ write: [], read: [folder] }, home))],
+    ...["--settings", JSON.stringify(settings)],
     ...[...PROJECT_CONFIG_GUARD, ...NO_OTHER_SESSIONS],
   ]
 }

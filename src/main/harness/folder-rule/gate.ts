@@ -1,8 +1,8 @@
 import { homedir } from "node:os"
-import { resolve } from "node:path"
+import { isAbsolute, join, normalize, relative, resolve } from "node:path"
 import type { Access } from "../../calls/named-files"
 import { holdsPrivate, type Roots, systemReadable } from "./host-folders"
-import { isDeviceFile, isWithin, placesOf, realHome, realPath } from "./paths"
+import { HOME, isDeviceFile, isWithin, placesOf, realHome, realPath } from "./paths"
 
 /** A path that a tool call names, as the call wrote it, and what it would do there. */
 export interface Reach {
@@ -20,6 +20,12 @@ export interface OutsideReach extends Reach {
   real: string
 }
 
+/** A folder that the agent knows by one path, and that really is at another. */
+export interface Place {
+  inside: string
+  outside: string
+}
+
 export interface FolderPolicy {
   /** Read and written. */
   workspace: string[]
@@ -27,6 +33,8 @@ export interface FolderPolicy {
   readable: string[]
   /** Whether the system's own folders may be read too. */
   system?: boolean
+  /** What an agent in a cage has of its own, read and written. */
+  places?: Place[]
 }
 
 interface Grant {
@@ -42,6 +50,7 @@ export class FolderGate {
   #readable: string[] = []
   #home = homedir()
   #system = false
+  #places: Place[] = []
   #grants: Grant[] = []
   #resolving: Promise<void> = Promise.resolve()
 
@@ -50,18 +59,29 @@ export class FolderGate {
   }
 
   /** Replaces the folders and keeps what the person has allowed. */
-  setPolicy({ workspace, readable, system = false }: FolderPolicy): Promise<void> {
+  setPolicy({ workspace, readable, system = false, places = [] }: FolderPolicy): Promise<void> {
     this.#system = system
-    const resolving = Promise.all([realRoots(workspace), realRoots(readable), realHome()]).then(
-      ([write, read, home]) => {
-        if (this.#resolving !== resolving) return
-        this.#workspace = write
-        this.#readable = read
-        this.#home = home
-      },
-    )
+    this.#places = places
+    const written = [...workspace, ...places.map(({ outside }) => outside)]
+    const resolving = Promise.all([realRoots(written), realRoots(readable), realHome()]).then(([write, read, home]) => {
+      if (this.#resolving !== resolving) return
+      this.#workspace = write
+      this.#readable = read
+      this.#home = home
+    })
     this.#resolving = resolving
     return resolving
+  }
+
+  /** Where a path of the agent's leads: what it has of its own stands elsewhere by the same name. */
+  placeOf(path: string): string {
+    const known = path.replace(HOME, () => this.#home)
+    const place = this.#places.find(({ inside }) => isAbsolute(known) && isWithin(inside, normalize(known)))
+    if (!place) return path
+    const isOpened = [...this.#workspace, ...this.#readable, ...this.#grants.map(({ root }) => root)].some(
+      (root) => isWithin(place.inside, root) && isWithin(root, normalize(known)),
+    )
+    return isOpened ? path : join(place.outside, relative(place.inside, normalize(known)))
   }
 
   /** What a sandbox has to let through. */
@@ -111,7 +131,7 @@ export class FolderGate {
     const found = new Map<string, OutsideReach>()
     for (const reach of reaches) {
       if (!reach.path || isDeviceFile(reach.path)) continue
-      for (const real of await placesOf(reach.path, cwd)) {
+      for (const real of await placesOf(this.placeOf(reach.path), cwd)) {
         if (isDeviceFile(real) || this.allows(real, reach.access, withGrants, reach.isWhole)) continue
         if (!found.has(real) || reach.access === "write") found.set(real, { ...reach, cwd, real })
       }

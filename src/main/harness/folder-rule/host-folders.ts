@@ -9,8 +9,9 @@ import { isWithin } from "./paths"
 /** Programs, their own installs and git's configuration. Never what also holds keys or other programs' data. */
 const TOOLCHAIN_READ = [
   ...[".local/bin", ".local/lib", ".local/pipx", "Library/Python", ".opencode/bin", ".bun/install/global"],
-  ...[".local/share/mise", ".local/share/pnpm", ".local/share/uv", ".nvm", ".volta", ".bun/bin", ".deno/bin"],
-  ...[".cargo/bin", ".rustup", ".pyenv", ".rbenv", ".asdf", "go/bin", ".gitconfig", ".config/git", ".config/mise"],
+  ...[".local/share/mise", ".local/share/pnpm", ".local/share/uv/python", ".local/share/uv/tools", ".nvm", ".volta"],
+  ...[".bun/bin", ".deno/bin", ".cargo/bin", ".rustup", ".pyenv", ".rbenv", ".asdf", "go/bin", ".config/mise"],
+  ...[".gitconfig", ".config/git/config", ".config/git/ignore", ".config/git/attributes"],
 ]
 
 /** What builds put their packages into. */
@@ -46,8 +47,18 @@ export function mountFolders(platform = process.platform): string[] {
   return platform === "linux" ? ["/mnt", "/media", "/run/media"] : []
 }
 
-/** The system's own folders, which hold nobody's data. */
+/** The system's own folders on Linux, and the toolchains that lie beside the home folder: nobody's data. */
+export const SYSTEM_FOLDERS = [
+  ...["/usr", "/etc", "/opt", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/libx32", "/nix", "/gnu", "/snap", "/sys"],
+  ...["/run/systemd/resolve", "/run/NetworkManager", "/run/resolvconf", "/run/current-system", "/run/opengl-driver"],
+  ...["/var/lib/ca-certificates", "/var/cache/fontconfig", "/home/linuxbrew"],
+]
+/** What it tells of the machine, and not of a program. */
+const KERNEL_FILES = /^\/proc\/(?!self|thread-self|\d)/
+
+/** Whether a path lies in the system's own folders, which hold nobody's data. */
 export function systemReadable(real: string, home: string, platform = process.platform): boolean {
+  if (platform === "linux") return KERNEL_FILES.test(real) || SYSTEM_FOLDERS.some((folder) => isWithin(folder, real))
   if (platform !== "win32") return ![home, ...mountFolders(platform)].some((folder) => isWithin(folder, real))
   // There any drive may hold a person's files.
   const { SystemRoot, ProgramFiles, "ProgramFiles(x86)": older } = process.env

@@ -5,7 +5,8 @@ import { isBelow } from "../../files/paths"
 
 // Where a path that an agent wrote down really leads.
 
-const HOME = /^(~|\$HOME|\$\{HOME\})(?=$|[\\/])/
+/** How commands write the home folder. */
+export const HOME = /^(~|\$HOME|\$\{HOME\})(?=$|[\\/])/
 const LINKS_MAX = 40
 
 /** Nobody's data. */

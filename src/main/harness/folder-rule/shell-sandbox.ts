@@ -4,36 +4,31 @@ import { basename, delimiter, join } from "node:path"
 import { which } from "../../programs/host-env"
 import { secretNames } from "../agent-env"
 import type { SessionOptions } from "../session"
-import { SANDBOX_EXEC, type ShellSandboxKind, shellSandboxKind } from "./confinement"
+import { hasCommandSandbox, SANDBOX_EXEC } from "./confinement"
 import type { Roots } from "./host-folders"
 import { realHome } from "./paths"
-import { bwrapArgs, seatbeltProfile } from "./sandbox-rules"
+import { seatbeltProfile } from "./seatbelt"
 import { sessionFolder } from "./session-folder"
-import { socketFilter } from "./socket-filter"
 
-// For an agent program without a sandbox of its own: what it takes for its shell is a script, which runs each command under
-// the folder rule, without the person's keys and desktop. The rule lies in a file that no such command can write, and is
+// On macOS, for an agent program without a sandbox of its own: what it takes for its shell is a script, which runs each
+// command under the folder rule, without the person's keys. The rule lies in a file that no such command can write, and is
 // read anew for each.
 
 /** How a program finds the shell for its commands: by the variable, or as `bash` on the search path. */
 export type ShellChoice = "SHELL" | "PATH"
 
 const POSIX_SHELLS = ["sh", "bash", "zsh", "dash", "ksh"]
-/** They lead to the windows of the person. */
-const DESKTOP = ["DISPLAY", "WAYLAND_DISPLAY"]
 const NO_RULE = "Pelmor: the sandbox rule is missing, so this command did not run."
 
 export class ShellSandbox {
   /** What makes the agent program use it. */
   readonly env: Record<string, string>
   readonly #folder: string
-  readonly #kind: ShellSandboxKind
   #written = ""
   #writing: Promise<void> = Promise.resolve()
 
-  private constructor(folder: string, kind: ShellSandboxKind, shell: string, choice: Record<string, string>) {
+  private constructor(folder: string, shell: string, choice: Record<string, string>) {
     this.#folder = folder
-    this.#kind = kind
     this.env = { ...choice, PELMOR_SANDBOX_SHELL: shell, PELMOR_SANDBOX_RULES: join(folder, "rules") }
   }
 
@@ -46,19 +41,14 @@ export class ShellSandbox {
     agentEnv: Record<string, string>,
     choice: ShellChoice = "SHELL",
   ): Promise<ShellSandbox | undefined> {
-    const kind = await shellSandboxKind(env)
-    if (!kind || !sandboxDir) return undefined
+    if (!sandboxDir || !(await hasCommandSandbox())) return undefined
     const folder = await sessionFolder({ chatId, sandboxDir, gate })
     const byPath = choice === "PATH"
     const shell = byPath ? await which("bash", env) : realShell(env.env.SHELL ?? process.env.SHELL)
     const script = join(folder, byPath ? "bash" : "shell")
     const path = [folder, agentEnv.PATH].join(delimiter)
-    const sandbox = new ShellSandbox(folder, kind, shell ?? "/bin/bash", byPath ? { PATH: path } : { SHELL: script })
-    const filter = kind.name === "bwrap" ? socketFilter() : undefined
-    const filterFile = filter && join(folder, "filter")
-    if (filterFile) await writeFile(filterFile, filter)
-    const hidden = [...DESKTOP, ...secretNames(agentEnv)]
-    await writeFile(script, wrapper(kind, folder, hidden, filterFile), { mode: 0o755 })
+    const sandbox = new ShellSandbox(folder, shell ?? "/bin/bash", byPath ? { PATH: path } : { SHELL: script })
+    await writeFile(script, wrapper(folder, secretNames(agentEnv)), { mode: 0o755 })
     await sandbox.update(await gate.roots())
     return sandbox
   }
@@ -75,13 +65,7 @@ export class ShellSandbox {
   }
 
   async #write(roots: Roots): Promise<void> {
-    const home = await realHome()
-    const rule =
-      this.#kind.name === "seatbelt"
-        ? seatbeltProfile(roots, home)
-        : bwrapArgs(roots, home)
-            .map((arg) => `${arg}\0`)
-            .join("")
+    const rule = seatbeltProfile(roots, await realHome())
     if (rule === this.#written) return
     const file = this.env.PELMOR_SANDBOX_RULES!
     const next = `${file}.${process.pid}.tmp`
@@ -98,11 +82,7 @@ export function realShell(shell = "", platform = process.platform): string {
   return existsSync("/bin/bash") ? "/bin/bash" : "/bin/sh"
 }
 
-function wrapper(kind: ShellSandboxKind, folder: string, hidden: readonly string[], filter?: string): string {
-  const bwrap = (program: string) => {
-    const [option, input] = filter ? ["--seccomp 4 ", ` 4< ${quoted(filter)}`] : ["", ""]
-    return `exec ${quoted(program)} ${option}--args 3 "$SHELL" "$@" 3< "$PELMOR_SANDBOX_RULES"${input}`
-  }
+function wrapper(folder: string, hidden: readonly string[]): string {
   return `#!/bin/sh
 # Runs the agent's shell commands inside the chat's folder rule.
 if [ -z "$PELMOR_SANDBOX_RULES" ] || [ ! -r "$PELMOR_SANDBOX_RULES" ]; then
@@ -113,7 +93,7 @@ SHELL="$PELMOR_SANDBOX_SHELL"; export SHELL
 # What runs inside finds the real one.
 PATH="\${PATH#${quoted(`${folder}:`)}}"; export PATH
 unset ${hidden.filter((name) => /^[A-Za-z_]\w*$/.test(name)).join(" ")}
-${kind.name === "seatbelt" ? `exec ${SANDBOX_EXEC} -f "$PELMOR_SANDBOX_RULES" "$SHELL" "$@"` : bwrap(kind.program)}
+exec ${SANDBOX_EXEC} -f "$PELMOR_SANDBOX_RULES" "$SHELL" "$@"
 `
 }
 

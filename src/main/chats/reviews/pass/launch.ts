@@ -3,6 +3,7 @@ import type { ReviewHarness } from "../../../../shared/chat/chat"
 import { opencodeMcpHeaders } from "../../../endpoint/token"
 import { jsonText } from "../../../files/json"
 import { writeFileAtomic } from "../../../files/write-file"
+import { isCageable } from "../../../harness/cage/enter"
 import { claudeMcpConfig, PROJECT_CONFIG_GUARD } from "../../../harness/drivers/claude/launch"
 import { asOverrides, codexDistrust, codexMcpOverrides } from "../../../harness/drivers/codex/launch"
 import { codexReadingProfile } from "../../../harness/drivers/codex/profile"
@@ -54,7 +55,8 @@ export const reviewPassLaunch: Record<ReviewHarness, (run: ReviewRun) => Promise
       'mcp_servers.pelmor.default_tools_approval_mode="approve"',
       `mcp_servers.pelmor.tool_timeout_sec=${REVIEW_BUDGET_MS / 1000}`,
     ]
-    const rules = [...(await codexReadingProfile(run.bin, await foldersOf(run))), 'approval_policy="never"']
+    const profile = await codexReadingProfile(run.bin, await foldersOf(run), await isCageable(run))
+    const rules = [...profile, 'approval_policy="never"']
     // The person's own configuration may have a server of the same name.
     const alone = ["--skip-git-repo-check", "--ephemeral", "--ignore-user-config"]
     const settings = asOverrides([...server, ...provider.settings, ...rules, await codexDistrust(run.cwd)])

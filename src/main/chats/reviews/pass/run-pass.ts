@@ -4,8 +4,10 @@ import { Failure } from "../../../../shared/failure"
 import { mcpTokenEnv } from "../../../endpoint/token"
 import { agentEnv } from "../../../harness/agent-env"
 import { AgentProcess } from "../../../harness/agent-process"
+import { inCage } from "../../../harness/cage/enter"
 import { claudeMessage } from "../../../harness/drivers/claude/launch"
 import { type ParseState, parseOneshotLine } from "../../../harness/drivers/oneshot/parse-line"
+import { realPath } from "../../../harness/folder-rule/paths"
 import { harnessOf } from "../../../harness/harnesses"
 import { fieldsOf } from "../../../harness/lenient"
 import type { HostEnv } from "../../../programs/host-env"
@@ -15,6 +17,7 @@ export interface ReviewRun {
   harness: ReviewHarness
   bin: string
   env: HostEnv
+  cageDir?: string
   /** The film: with `cwd` all that the reviewer reads. */
   projectDir: string
   /** A folder of its own outside the project, where its tools leave their pictures. */
@@ -41,14 +44,15 @@ export const reviewCanceled = () =>
 
 /** Runs a reviewer to its answer. Whatever goes wrong, nothing of it is left running. */
 export async function runReviewPass(run: ReviewRun): Promise<ReviewOutput> {
-  const { harness, bin, env, cwd, prompt, mcpToken, signal, timeoutMs } = run
+  const { harness, bin, env, cwd, projectDir, prompt, mcpToken, signal, timeoutMs } = run
   const { label, signIn } = harnessOf(harness)
   const { args, own } = await reviewPassLaunch[harness](run)
   if (signal.aborted) throw reviewCanceled()
 
   const output: ReviewOutput = { text: "", calls: Object.fromEntries(REVIEW_PASS_TOOLS.map((tool) => [tool, 0])) }
   const state: ParseState = { tools: new Map() }
-  const start = { bin, args, cwd, env: agentEnv(env, { ...mcpTokenEnv(mcpToken), ...own }) }
+  const given = { bin, args, cwd, env: agentEnv(env, { ...mcpTokenEnv(mcpToken), ...own }) }
+  const start = await inCage(given, run, { write: [cwd], read: [await realPath(projectDir)] })
   let program!: AgentProcess
   const gone = new Promise<number | undefined>((gone) => {
     program = new AgentProcess(start, { line: (line) => hear(harness, line, state, output), gone })

@@ -24,6 +24,8 @@ export interface RequestContext {
   gate: FolderGate
   cwd: string
   autoApprove: boolean
+  /** The whole program lives in a cage, where what a card allows has to be opened first. */
+  isCaged: boolean
   /** A sandbox holds the commands of this session. */
   sandboxed: boolean
   emit(event: ChatEvent): void
@@ -74,7 +76,7 @@ export class AcpRequests {
   }
 
   async #permit(call: Fields, options: Fields[]): Promise<object> {
-    const { box, gate, cwd, autoApprove, sandboxed, knownOf, updateSandbox } = this.#context
+    const { box, gate, cwd, autoApprove, isCaged, sandboxed, knownOf, updateSandbox } = this.#context
     const known = knownOf(call.toolCallId)
     const kind = known.kind ?? call.kind
     const reaches = [...acpReaches({ ...call, kind }), ...acpReaches({ ...known, kind })]
@@ -83,7 +85,7 @@ export class AcpRequests {
     const outside = (await gate.outside(reaches, cwd)).filter(({ real }) => !before?.has(real))
 
     if (outside.length > 0) {
-      const onceForTurn = sandboxed && command !== undefined
+      const onceForTurn = isCaged || (sandboxed && command !== undefined)
       const choice = await askOutside({ box, gate, reaches: outside, command, onceForTurn })
       if (choice === "cancel") return CANCELLED
       if (!isAllowed(choice)) {
@@ -94,8 +96,8 @@ export class AcpRequests {
       await updateSandbox()
       return pick(options, ALLOWING)
     }
-    // A card of the app's own tools may have opened something since the last command.
-    if (command !== undefined) await updateSandbox()
+    // A card of the app's own tools may have opened something since the last tool.
+    await updateSandbox()
     // A search without a folder is one of the project.
     const isFileWork = command === undefined && (reaches.length > 0 || kind === "search")
     if (before || autoApprove || isOwnTool(call) || (isFileWork && FILE_KINDS.includes(String(kind)))) {
@@ -106,7 +108,7 @@ export class AcpRequests {
 
   async #showCard(call: Fields, options: Fields[], command: string | undefined): Promise<object> {
     // Without a sandbox a command that always runs would no longer be looked at.
-    const isFree = command === undefined || this.#context.sandboxed
+    const isFree = command === undefined || this.#context.isCaged || this.#context.sandboxed
     const offered = options.filter(({ kind }) => isFree || kind !== "allow_always")
     const detail = command ?? summarizeInput(call.rawInput)
     const title = command ? "A command" : (textOf(call.title) ?? textOf(call.kind) ?? "A tool")

@@ -1,7 +1,6 @@
 import { homedir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { FolderGate } from "../../folder-rule/gate"
 import { openRecorded } from "../../test-program"
 import { acpConfigs } from "./config"
 import { acpDriver } from "./session"
@@ -111,7 +110,12 @@ test("a program that knows too little for the app is to be updated", async () =>
   )
 })
 
-test("Gemini CLI is given the folders that a chat may read, as far as they exist", async () => {
-  const gate = new FolderGate({ workspace: [], readable: ["/usr", "/not-there", join(homedir(), ".nvm")] })
-  expect(await acpConfigs.gemini.args({ gate })).toEqual(["--acp", "--skip-trust", "--include-directories", "/usr"])
+test("Gemini CLI is given the folders that a chat may read, as far as they exist", () => {
+  const read = ["/usr", "/not-there", join(homedir(), ".nvm")]
+  expect(acpConfigs.gemini.args({ write: [], read })).toEqual([
+    "--acp",
+    "--skip-trust",
+    "--include-directories",
+    "/usr",
+  ])
 })

@@ -5,7 +5,8 @@ import { type AssetKind, kindOf } from "../../../../shared/media/assets"
 import { authHeader } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"
 import { type AgentProcess, startRpc, tooOld } from "../../agent-process"
-import { isWithin } from "../../folder-rule/paths"
+import { inCage, isCageable } from "../../cage/enter"
+import { isWithin, realHome } from "../../folder-rule/paths"
 import { ShellSandbox } from "../../folder-rule/shell-sandbox"
 import { type JsonRpcPeer, RpcError } from "../../json-rpc"
 import { type Fields, fieldsOf, recordsOf, textOf } from "../../lenient"
@@ -108,25 +109,33 @@ export class AcpSession implements Session {
   }
 
   async reachesAll(): Promise<boolean> {
-    return (await this.#config.args(this.#options)).join("\n") === this.#args
+    await this.#updateSandbox()
+    return this.#program.reachesAll && (await this.#argsOf(this.#program.isCaged)).join("\n") === this.#args
+  }
+
+  async #argsOf(isCaged: boolean): Promise<string[]> {
+    return this.#config.args(isCaged ? await realHome() : await this.#options.gate.roots())
   }
 
   async start(): Promise<void> {
     const { bin, cwd, mcpUrl, gate, autoApprove, emit } = this.#options
     // The key to the app's tools comes with the session, and is in no environment.
     const env = agentEnv(this.#options.env, { PELMOR_MCP_URL: mcpUrl, ...(await this.#config.env?.(this.#options)) })
+    const isCaged = await isCageable({ harness: this.#config.id, ...this.#options })
     const { shellSandbox } = this.#config
-    this.#sandbox = shellSandbox && (await ShellSandbox.open(this.#options, env, shellSandbox))
+    this.#sandbox = !isCaged && shellSandbox ? await ShellSandbox.open(this.#options, env, shellSandbox) : undefined
     this.#requests = new AcpRequests({
-      ...{ box: this.#box, gate, cwd, autoApprove, emit, sandboxed: this.#sandbox !== undefined },
+      ...{ box: this.#box, gate, cwd, autoApprove, emit, isCaged, sandboxed: this.#sandbox !== undefined },
       isInTurn: () => this.#turn !== undefined && !this.#turn.isStopping,
       knownOf: (callId) => this.#calls.get(callId) ?? {},
       closeText: () => this.#closeText(),
       updateSandbox: () => this.#updateSandbox(),
     })
-    const args = await this.#config.args(this.#options)
+    const args = await this.#argsOf(isCaged)
     this.#args = args.join("\n")
-    const { program, peer } = startRpc({ bin, args, cwd, env: { ...env, ...this.#sandbox?.env } })
+    const start = { bin, args, cwd, env: { ...env, ...this.#sandbox?.env } }
+    const cell = { harness: this.#config.id, ...this.#options }
+    const { program, peer } = startRpc(await inCage(start, cell, await gate.roots()))
     this.#program = program
     this.#peer = peer
     peer.onRequest = (method, params) => this.#requests.answer(method, fieldsOf(params))
@@ -376,7 +385,8 @@ export class AcpSession implements Session {
 
   async #updateSandbox(): Promise<void> {
     try {
-      await this.#sandbox?.update(await this.#options.gate.roots())
+      const roots = await this.#options.gate.roots()
+      await Promise.all([this.#sandbox?.update(roots), this.#program.follow(roots)])
     } catch (error) {
       this.#options.log(`[acp] could not update the sandbox: ${(error as Error).message}`)
     }

@@ -31,11 +31,13 @@ export interface RequestContext {
   box: QuestionBox
   gate: FolderGate
   cwd: string
+  /** The whole program lives in a cage, where what a card allows has to be opened first. */
+  isCaged: boolean
   /** Claude Code's sandbox holds the commands of this session. */
   sandboxed: boolean
   isBypassing(): boolean
   isInTurn(): boolean
-  /** Hands the gate's folders to the sandbox. */
+  /** Hands the gate's folders to what holds it. */
   updateSandbox(): Promise<void>
 }
 
@@ -118,17 +120,18 @@ export class ClaudeRequests {
   /** Outside the allowed folders the person decides in every mode; inside them Claude Code goes on as it would. */
   async #checkFolders(hook: Fields): Promise<object> {
     if (hook.hook_event_name !== "PreToolUse") return {}
-    const { box, gate, sandboxed, updateSandbox } = this.#context
+    const { box, gate, isCaged, sandboxed, updateSandbox } = this.#context
     const tool = textOf(hook.tool_name) ?? ""
     const input = fieldsOf(hook.tool_input)
     const isCommand = COMMAND_TOOLS.includes(tool)
-    // A card of the app's own tools may have opened something since the last command.
-    if (isCommand) await updateSandbox()
+    // A card of the app's own tools may have opened something since the last tool.
+    await updateSandbox()
     const reaches = await gate.outside(claudeToolReaches(tool, input), this.#folderOf(hook))
     if (reaches.length === 0) return {}
     const command = isCommand ? textOf(input.command) : undefined
     const signal = AbortSignal.timeout(ANSWER_WITHIN_MS)
-    const choice = await askOutside({ box, gate, reaches, command, onceForTurn: isCommand && sandboxed, signal })
+    const onceForTurn = isCaged || (isCommand && sandboxed)
+    const choice = await askOutside({ box, gate, reaches, command, onceForTurn, signal })
     if (!isAllowed(choice)) return denied(outsideRefusal(choice))
     await updateSandbox()
     return preToolUse({ permissionDecision: "allow" })

@@ -1,5 +1,10 @@
 import { mountFolders, type Roots } from "../../folder-rule/host-folders"
 
+/** On macOS Claude Code's own sandbox holds its commands. */
+export const hasClaudeSandbox = (platform = process.platform) => platform === "darwin"
+
+export const NO_SANDBOX = { sandbox: { enabled: false } }
+
 /**
  * Claude Code's settings for its own sandbox, which then holds every command to the folder rule, also paths that a script
  * puts together. The rule is about files: every host stays open, and servers may listen here. The variables in `secrets`

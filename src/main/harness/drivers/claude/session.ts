@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto"
+import { dirname } from "node:path"
 import { compactedNotice, isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
 import { summarizeInput, toolTitle } from "../../../../shared/chat/tool-text"
 import { notice } from "../../../../shared/chat/transcript"
 import { secretNames } from "../../agent-env"
-import { AgentProcess, tooOld } from "../../agent-process"
-import { claudeSandboxSupported } from "../../folder-rule/confinement"
+import { AgentProcess, type AgentStart, tooOld } from "../../agent-process"
+import { inCage, isCageable } from "../../cage/enter"
 import { realHome } from "../../folder-rule/paths"
 import { type Fields, fieldsOf, listOf, recordsOf } from "../../lenient"
 import type { QuestionBox } from "../../question-box"
@@ -20,9 +21,8 @@ import { Turn } from "../../turn"
 import { withInstructionsFile } from "./instructions-file"
 import { ItemFeed } from "./item-feed"
 import { ASK_USER_QUESTION, claudeArgs, claudeEnv, claudeMessage, isBypassRefused } from "./launch"
-import { keepClosedNames } from "./leftovers"
 import { ClaudeRequests, HOOKS } from "./requests"
-import { claudeSandboxSettings } from "./sandbox"
+import { claudeSandboxSettings, hasClaudeSandbox, NO_SANDBOX } from "./sandbox"
 import { COMMAND_TOOLS, FOLDER_TOOLS } from "./tool-reaches"
 
 // One process of Claude Code for the whole session, with a JSON object on each line: because it stays, a running turn can
@@ -44,7 +44,7 @@ const NO_TURN = "No turn is running that can take a message."
 export const claudeDriver: Driver = {
   id: "claude-stream",
   async open(options) {
-    const session = new ClaudeSession(options, await claudeSandboxSupported(options.env))
+    const session = new ClaudeSession(options, await isCageable({ harness: "claude", ...options }))
     await session.start()
     return session
   },
@@ -81,6 +81,8 @@ class ClaudeSession implements Session {
   readonly resumed: boolean
 
   readonly #options: SessionOptions
+  readonly #isCaged: boolean
+  /** Its own sandbox holds its commands. */
   readonly #sandboxed: boolean
   readonly #box: QuestionBox
   readonly #requests: ClaudeRequests
@@ -96,12 +98,11 @@ class ClaudeSession implements Session {
   #turn: ClaudeTurn | undefined
   /** The sandbox settings that Claude Code has, as text. */
   #sandboxSent = ""
-  /** Done when nothing of the process that ended last stands in the project. */
-  #tidied: Promise<void> = Promise.resolve()
 
-  constructor(options: SessionOptions, sandboxed: boolean) {
+  constructor(options: SessionOptions, isCaged: boolean) {
     this.#options = options
-    this.#sandboxed = sandboxed
+    this.#isCaged = isCaged
+    this.#sandboxed = !isCaged && hasClaudeSandbox()
     this.nativeSkills = options.pluginDir !== undefined
     this.resumed = options.resume !== undefined
     this.#sessionId = options.resume ?? randomUUID()
@@ -112,7 +113,8 @@ class ClaudeSession implements Session {
       box: this.#box,
       gate: options.gate,
       cwd: options.cwd,
-      sandboxed,
+      isCaged,
+      sandboxed: this.#sandboxed,
       isBypassing: () => this.#isBypassing,
       isInTurn: () => this.#turn !== undefined,
       updateSandbox: () => this.#updateSandbox(),
@@ -123,11 +125,16 @@ class ClaudeSession implements Session {
     return !this.#isClosed && !this.#process.isGone
   }
 
+  async reachesAll(): Promise<boolean> {
+    await this.#updateSandbox()
+    return this.#process.reachesAll
+  }
+
   async start(): Promise<void> {
     const sandbox = this.#sandboxed ? await this.#sandboxSettings() : undefined
     this.#sandboxSent = sandbox ? JSON.stringify(sandbox) : ""
     await withInstructionsFile(this.#options, async (instructions) => {
-      const process = this.#launch(instructions, sandbox)
+      const process = this.#launch(await this.#startOf(instructions, sandbox))
       try {
         const late = `Claude Code did not start within ${STARTUP_TIMEOUT_MS / 1000} s.`
         await this.#call({ subtype: "initialize", hooks: hooks(this.#sandboxed) }, STARTUP_TIMEOUT_MS, late)
@@ -151,22 +158,25 @@ class ClaudeSession implements Session {
     throw lastWords ? new Error(lastWords) : error
   }
 
-  #launch(instructions: string, sandbox: object | undefined): AgentProcess {
-    const { bin, cwd } = this.#options
-    const bypass = this.#isBypassing
-    const launch = { instructions, sessionId: this.#sessionId, resume: this.resumed, bypass, sandbox }
-    const leave = keepClosedNames(cwd)
-    const process = new AgentProcess(
-      { bin, args: claudeArgs(this.#options, launch), cwd, env: claudeEnv(this.#options) },
-      {
-        // One that was replaced has nothing more to say.
-        line: (line) => process === this.#process && this.#hear(fieldsOf(JSON.parse(line))),
-        gone: () => {
-          this.#tidied = leave()
-          if (process === this.#process) this.#onGone()
-        },
-      },
-    )
+  async #startOf(instructions: string, sandbox: object | undefined): Promise<AgentStart> {
+    const { bin, cwd, gate } = this.#options
+    const launch = {
+      ...{ instructions, sessionId: this.#sessionId, resume: this.resumed, bypass: this.#isBypassing },
+      // It fails in a cage, and the person's own settings may have it on.
+      sandbox: this.#isCaged ? NO_SANDBOX : sandbox,
+    }
+    const start = { bin, args: claudeArgs(this.#options, launch), cwd, env: claudeEnv(this.#options) }
+    const { write, read } = await gate.roots()
+    const roots = { write, read: [...read, dirname(instructions)] }
+    return inCage(start, { harness: "claude", ...this.#options }, roots)
+  }
+
+  #launch(start: AgentStart): AgentProcess {
+    const process = new AgentProcess(start, {
+      // One that was replaced has nothing more to say.
+      line: (line) => process === this.#process && this.#hear(fieldsOf(JSON.parse(line))),
+      gone: () => process === this.#process && this.#onGone(),
+    })
     this.#process = process
     return process
   }
@@ -301,7 +311,6 @@ class ClaudeSession implements Session {
     this.#box.cancelAll()
     this.#process.endInput()
     await this.#process.stop()
-    await this.#tidied
   }
 
   killNow(): void {
@@ -354,18 +363,23 @@ class ClaudeSession implements Session {
     return claudeSandboxSettings(await this.#options.gate.roots(), await realHome(), secrets)
   }
 
-  /** Claude Code holds its next command to them. */
+  /** What the chat may reach by now holds from the next command on. */
   async #updateSandbox(): Promise<void> {
-    if (!this.#sandboxed || !this.alive) return
-    const settings = await this.#sandboxSettings()
-    const text = JSON.stringify(settings)
-    if (text === this.#sandboxSent) return
+    if (!this.alive) return
     try {
-      await this.#call({ subtype: "apply_flag_settings", settings }, SANDBOX_UPDATE_MS)
-      this.#sandboxSent = text
+      if (this.#isCaged) await this.#process.follow(await this.#options.gate.roots())
+      else if (this.#sandboxed) await this.#sendSandbox()
     } catch (error) {
       this.#options.log(`[claude] could not update the sandbox: ${(error as Error).message}`)
     }
+  }
+
+  async #sendSandbox(): Promise<void> {
+    const settings = await this.#sandboxSettings()
+    const text = JSON.stringify(settings)
+    if (text === this.#sandboxSent) return
+    await this.#call({ subtype: "apply_flag_settings", settings }, SANDBOX_UPDATE_MS)
+    this.#sandboxSent = text
   }
 }
 

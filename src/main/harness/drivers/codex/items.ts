@@ -1,6 +1,7 @@
 import { compactedNotice } from "../../../../shared/chat/agent-failures"
 import { collectResult, summarizeInput, truncateDetail } from "../../../../shared/chat/tool-text"
 import { type Item, newItemId, type ToolItem } from "../../../../shared/chat/transcript"
+import { OURS } from "../../cage/scripts"
 import { type Fields, fieldsOf, listOf, recordsOf, textOf } from "../../lenient"
 
 /** How each kind of Codex's items looks in a chat; the others are not shown. */
@@ -43,7 +44,9 @@ export function codexItem(raw: Fields, isCompleted: boolean): Item | undefined {
 export const changedPaths = ({ changes }: Fields) => recordsOf(changes).flatMap(({ path }) => textOf(path) ?? [])
 
 export function commandLine(command: unknown): string {
-  return Array.isArray(command) ? command.join(" ") : String(command ?? "")
+  const line = Array.isArray(command) ? command.join(" ") : String(command ?? "")
+  // The shell that a cage has in the place of the real one.
+  return line.replace(`${OURS}/`, "")
 }
 
 const isRefused = ({ status }: Fields) => status === "failed" || status === "declined"

@@ -14,8 +14,19 @@ const PROFILE = "pelmor"
  */
 const BY_CODEX = ['mode="full"', 'domains={"*"="allow"}', "allow_local_binding=true"]
 
-/** The settings for what the chat may reach now. */
-export async function codexFolderProfile({ gate, bin, autoApprove }: SessionOptions): Promise<string[]> {
+/**
+ * The settings for what the chat may reach now. In a cage all that is there may be read, and Codex's sandbox is only there
+ * to ask for more.
+ */
+export async function codexFolderProfile(
+  { gate, bin, autoApprove }: SessionOptions,
+  isCaged: boolean,
+): Promise<string[]> {
+  if (isCaged) {
+    const { write } = await gate.roots()
+    const limits = `network_access=${autoApprove}, writable_roots=${JSON.stringify(write)}`
+    return ['sandbox_mode="workspace-write"', `sandbox_workspace_write={${limits}}`]
+  }
   // Codex starts itself once more inside its sandbox.
   const open = [...(await systemFolders(await realHome())), packageFolder(await realPath(bin))]
   return codexProfile(await gate.roots(), open, autoApprove)
@@ -38,9 +49,13 @@ export function codexProfile({ write, read }: Roots, system: readonly string[], 
   ]
 }
 
-/** The settings for whoever reads these folders and does nothing else. */
-export async function codexReadingProfile(bin: string, folders: readonly string[]): Promise<string[]> {
-  const open = [":minimal", packageFolder(await realPath(bin)), ...folders]
+/** The settings for whoever reads these folders and does nothing else. In a cage there are no others. */
+export async function codexReadingProfile(
+  bin: string,
+  folders: readonly string[],
+  isCaged: boolean,
+): Promise<string[]> {
+  const open = isCaged ? ["/"] : [":minimal", packageFolder(await realPath(bin)), ...folders]
   return profile(new Map(open.map((folder) => [folder, "read"])))
 }
 

@@ -2,7 +2,13 @@ import { beginningOf } from "../../../../shared/beginning"
 import { summarizeInput } from "../../../../shared/chat/tool-text"
 import type { Question } from "../../../../shared/chat/transcript"
 import type { FolderGate, Reach } from "../../folder-rule/gate"
-import { askOutside, isAllowed, outsideRefusal } from "../../folder-rule/outside-card"
+import {
+  type AskOutside,
+  askOutside,
+  isAllowed,
+  type OutsideChoice,
+  outsideRefusal,
+} from "../../folder-rule/outside-card"
 import { shellReaches } from "../../folder-rule/shell-reaches"
 import { unknownMethod } from "../../json-rpc"
 import { type Fields, fieldsOf, listOf, recordsOf, textOf } from "../../lenient"
@@ -19,6 +25,10 @@ export interface RequestContext {
   gate: FolderGate
   cwd: string
   autoApprove: boolean
+  /** The whole program lives in a cage, where what a card allows has to be opened first. */
+  isCaged: boolean
+  /** Opens there what the gate has open. */
+  followGate(): Promise<void>
   /** What a file change is about: Codex's request for it names no paths. */
   pathsOf(itemId: unknown): string[]
   log(message: string): void
@@ -49,26 +59,34 @@ export class CodexRequests {
   }
 
   /**
-   * Codex runs by itself what its sandbox lets through, so it asks for what needs to leave the sandbox. Such a command can
-   * do anything: a folder that the person opened doesn't answer for it.
+   * Codex runs by itself what its sandbox lets through, so it asks for what needs to leave the sandbox. Outside of a cage such
+   * a command can do anything: a folder that the person opened doesn't answer for it.
    */
   async #mayRun(params: Fields): Promise<boolean> {
-    const { box, gate, cwd, autoApprove } = this.#context
+    const { cwd, autoApprove, isCaged, gate } = this.#context
     const command = commandLine(params.command)
     const reaches = await gate.outside(shellReaches(command), textOf(params.cwd) ?? cwd)
+    if (reaches.length === 0 && isCaged && autoApprove) return true
     if (reaches.length === 0 && !autoApprove) return this.#allows(`Run: ${command}`, params)
-    return isAllowed(await askOutside({ box, gate, reaches, command }))
+    return isAllowed(await this.#askOutside({ reaches, command }))
+  }
+
+  async #askOutside(ask: Pick<AskOutside, "reaches" | "command" | "writes">): Promise<OutsideChoice> {
+    const { box, gate, isCaged, followGate } = this.#context
+    const choice = await askOutside({ box, gate, ...ask, onceForTurn: isCaged })
+    if (isAllowed(choice)) await followGate()
+    return choice
   }
 
   async #mayChange(params: Fields): Promise<boolean> {
-    const { box, gate, cwd, autoApprove, pathsOf } = this.#context
+    const { gate, cwd, autoApprove, pathsOf } = this.#context
     const grantRoot = textOf(params.grantRoot)
     const paths = [...pathsOf(params.itemId), ...(grantRoot ? [grantRoot] : [])]
     const writes = paths.map((path): Reach => ({ path, access: "write" }))
     const folder = textOf(params.cwd) ?? cwd
     const reaches = await gate.outside(writes, folder)
     if (reaches.length > 0 || (autoApprove && writes.length === 0)) {
-      return isAllowed(await askOutside({ box, gate, reaches, writes: true }))
+      return isAllowed(await this.#askOutside({ reaches, writes: true }))
     }
     const isOpened = (await gate.outside(writes, folder, false)).length > 0
     return isOpened || autoApprove || this.#allows("Change files", params)
@@ -80,12 +98,12 @@ export class CodexRequests {
   }
 
   async #openFolders(params: Fields): Promise<object> {
-    const { box, gate, cwd, log } = this.#context
+    const { gate, cwd, log } = this.#context
     const { fileSystem } = fieldsOf(params.permissions)
     const permissions = fileSystem ? { fileSystem } : {}
     const reaches = await gate.outside(folderReaches(fieldsOf(fileSystem)), textOf(params.cwd) ?? cwd)
     if (reaches.length === 0) return { permissions, scope: "turn" }
-    const choice = await askOutside({ box, gate, reaches })
+    const choice = await this.#askOutside({ reaches })
     if (isAllowed(choice)) return { permissions, scope: choice === "chat" ? "session" : "turn" }
     log(`[codex] ${outsideRefusal(choice)}`)
     return { permissions: {} }

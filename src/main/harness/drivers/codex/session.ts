@@ -3,6 +3,7 @@ import { notice } from "../../../../shared/chat/transcript"
 import { mcpTokenEnv } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"
 import { type AgentProcess, startRpc } from "../../agent-process"
+import { inCage, isCageable } from "../../cage/enter"
 import type { JsonRpcPeer } from "../../json-rpc"
 import { type Fields, fieldsOf, textOf } from "../../lenient"
 import type { QuestionBox } from "../../question-box"
@@ -35,7 +36,7 @@ const NO_TURN = "No turn is running"
 export const codexDriver: Driver = {
   id: "codex-app-server",
   async open(options) {
-    const session = new CodexSession(options)
+    const session = new CodexSession(options, await isCageable({ harness: "codex", ...options }))
     await session.start()
     return session
   },
@@ -63,6 +64,7 @@ class CodexSession implements Session {
   readonly nativeSkills = false
 
   readonly #options: SessionOptions
+  readonly #isCaged: boolean
   readonly #box: QuestionBox
   readonly #requests: CodexRequests
   /** What each change of files is about. */
@@ -79,8 +81,9 @@ class CodexSession implements Session {
   /** Runs where the chat names no model and the configured one can't run. */
   #fallbackModel: string | undefined
 
-  constructor(options: SessionOptions) {
+  constructor(options: SessionOptions, isCaged: boolean) {
     this.#options = options
+    this.#isCaged = isCaged
     this.#threadId = options.resume
     this.#box = options.box
     this.#requests = new CodexRequests({
@@ -88,6 +91,8 @@ class CodexSession implements Session {
       gate: options.gate,
       cwd: options.cwd,
       autoApprove: options.autoApprove,
+      isCaged,
+      followGate: () => this.#openFolders(),
       pathsOf: (itemId) => this.#changes.get(itemId) ?? [],
       log: options.log,
     })
@@ -103,7 +108,7 @@ class CodexSession implements Session {
 
   async start(): Promise<void> {
     try {
-      await this.#launch(await codexFolderProfile(this.#options))
+      await this.#launch(await codexFolderProfile(this.#options, this.#isCaged))
     } catch (error) {
       await this.close()
       if (error instanceof ResumeError) throw error
@@ -112,11 +117,13 @@ class CodexSession implements Session {
   }
 
   async #launch(profile: string[]): Promise<void> {
-    const { bin, cwd, mcpUrl, mcpToken, model, log } = this.#options
+    const { bin, cwd, gate, mcpUrl, mcpToken, model, log } = this.#options
     this.#profile = profile.join("\n")
     const args = codexArgs(await codexMcpServer(this.#options), profile, await codexDistrust(cwd))
     const env = agentEnv(this.#options.env, { PELMOR_MCP_URL: mcpUrl, ...mcpTokenEnv(mcpToken) })
-    const { program, peer } = startRpc({ bin, args, cwd, env })
+    const start = { bin, args, cwd, env }
+    const cell = { harness: "codex", ...this.#options } as const
+    const { program, peer } = startRpc(await inCage(start, cell, await gate.roots()))
     this.#program = program
     this.#peer = peer
     peer.onNotification = (method, params) => this.#hear(method, fieldsOf(params))
@@ -176,12 +183,19 @@ class CodexSession implements Session {
 
   /** A sandbox takes its folders when Codex starts: what the person has opened or closed since needs a new start. */
   async #followGate(): Promise<void> {
-    const profile = await codexFolderProfile(this.#options)
-    if (profile.join("\n") === this.#profile) return
+    const profile = await codexFolderProfile(this.#options, this.#isCaged)
+    await this.#openFolders()
+    if (profile.join("\n") === this.#profile && this.#program.reachesAll) return
     // Codex lets only one process write a thread.
     this.#peer.onClose = () => {}
     await this.#program.stop()
     await this.#launch(profile)
+  }
+
+  /** In its cage, where Codex's own sandbox needs them too. */
+  async #openFolders(): Promise<void> {
+    const roots = await this.#options.gate.roots()
+    await this.#program.follow(roots).catch(({ message }) => this.#options.log(`[codex] ${message}`))
   }
 
   /** Gives Codex's id of the turn once it has taken it. */
@@ -233,6 +247,7 @@ class CodexSession implements Session {
     if (!turn) return
     this.#turn = undefined
     this.#box.cancelAll()
+    if (this.#options.gate.endTurn()) void this.#openFolders()
     turn.end(turn.isStopping ? { status: "interrupted" } : outcome)
   }
 

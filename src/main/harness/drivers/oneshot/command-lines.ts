@@ -1,12 +1,11 @@
 import { opencodeMcpHeaders } from "../../../endpoint/token"
 import { parseVersion, runOnce } from "../../../programs/run-program"
 import { secretNames } from "../../agent-env"
-import { claudeSandboxSupported } from "../../folder-rule/confinement"
 import type { Roots } from "../../folder-rule/host-folders"
 import { realHome } from "../../folder-rule/paths"
 import type { SessionOptions } from "../../session"
 import { claudeEnv, claudeMcpConfig, NO_OTHER_SESSIONS, PROJECT_CONFIG_GUARD, SAFE_TOOLS } from "../claude/launch"
-import { claudeSandboxSettings } from "../claude/sandbox"
+import { claudeSandboxSettings, hasClaudeSandbox, NO_SANDBOX } from "../claude/sandbox"
 import { asOverrides, codexDistrust, codexMcpServer } from "../codex/launch"
 import { codexFolderProfile } from "../codex/profile"
 
@@ -29,11 +28,11 @@ export interface OneshotTurn {
   model?: string
 }
 
-export const oneshotArgs: Record<OneshotHarness, (turn: OneshotTurn) => Promise<string[]>> = {
-  async claude({ options, instructions = "", sessionId, model }) {
-    const { mcpUrl, pluginDir, gate, autoApprove, env } = options
-    const sandboxed = await claudeSandboxSupported(env)
-    const settings = claudeSandboxSettings(await gate.roots(), await realHome(), secretNames(claudeEnv(options)))
+export const oneshotArgs: Record<OneshotHarness, (turn: OneshotTurn, isCaged: boolean) => Promise<string[]>> = {
+  async claude({ options, instructions = "", sessionId, model }, isCaged) {
+    const { mcpUrl, pluginDir, gate, autoApprove } = options
+    const own = claudeSandboxSettings(await gate.roots(), await realHome(), secretNames(claudeEnv(options)))
+    const settings = isCaged ? NO_SANDBOX : hasClaudeSandbox() && own
     return [
       ...["-p", "--input-format", "stream-json", "--output-format", "stream-json", "--verbose"],
       ...["--mcp-config", claudeMcpConfig(mcpUrl), "--append-system-prompt-file", instructions],
@@ -41,7 +40,7 @@ export const oneshotArgs: Record<OneshotHarness, (turn: OneshotTurn) => Promise<
       ...(pluginDir ? ["--plugin-dir", pluginDir] : []),
       ...(sessionId ? ["--resume", sessionId] : []),
       ...(model ? ["--model", model] : []),
-      ...(sandboxed ? ["--settings", JSON.stringify(settings)] : []),
+      ...(settings ? ["--settings", JSON.stringify(settings)] : []),
       ...oneshotClaudeAccess(await gate.roots(), autoApprove),
     ]
   },
@@ -54,8 +53,8 @@ export const oneshotArgs: Record<OneshotHarness, (turn: OneshotTurn) => Promise<
       ...(autoApprove ? ["--auto"] : []),
     ]
   },
-  async codex({ options, sessionId, model }) {
-    const [profile, distrust] = [await codexFolderProfile(options), await codexDistrust(options.cwd)]
+  async codex({ options, sessionId, model }, isCaged) {
+    const [profile, distrust] = [await codexFolderProfile(options, isCaged), await codexDistrust(options.cwd)]
     return [
       ...["exec", "--json", "--skip-git-repo-check"],
       ...asOverrides([...(await codexMcpServer(options)), distrust, ...profile, 'approval_policy="never"']),

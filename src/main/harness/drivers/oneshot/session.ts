@@ -1,7 +1,9 @@
+import { dirname } from "node:path"
 import { isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
 import { mcpTokenEnv } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"
 import { AgentProcess } from "../../agent-process"
+import { inCage, isCageable } from "../../cage/enter"
 import { ShellSandbox } from "../../folder-rule/shell-sandbox"
 import { fieldsOf } from "../../lenient"
 import {
@@ -81,20 +83,26 @@ class OneshotSession implements Session {
     const env = agentEnv(host, { PELMOR_MCP_URL: mcpUrl, ...mcpTokenEnv(mcpToken) })
     if (this.#harness === "codex") return env
     Object.assign(env, await guardedOpencode(bin, host, opencodeSettings(mcpUrl)))
-    this.#sandbox ??= await ShellSandbox.open(this.#options, env)
+    if (!(await isCageable({ harness: this.#harness, ...this.#options }))) {
+      this.#sandbox ??= await ShellSandbox.open(this.#options, env)
+    }
     await this.#sandbox?.update(await gate.roots())
     return { ...env, ...this.#sandbox?.env }
   }
 
   async #run(turn: OneshotTurn, env: Record<string, string>, input: string): Promise<TurnOutcome> {
-    const { bin, cwd } = this.#options
-    const args = await oneshotArgs[this.#harness](turn)
+    const { bin, cwd, gate } = this.#options
+    const cell = { harness: this.#harness, ...this.#options }
+    const args = await oneshotArgs[this.#harness](turn, await isCageable(cell))
+    const { write, read } = await gate.roots()
+    const roots = { write, read: turn.instructions ? [...read, dirname(turn.instructions)] : read }
+    const start = await inCage({ bin, args, cwd, env }, cell, roots)
     if (this.#isInterrupted) return { status: "interrupted" }
     const resumed = this.#sessionId
     const state: ParseState = { tools: new Map() }
     const code = await new Promise<number | undefined>((gone) => {
       const line = (said: string) => this.#hear(said, state)
-      this.#program = new AgentProcess({ bin, args, cwd, env }, { line, gone })
+      this.#program = new AgentProcess(start, { line, gone })
       // Not on the command line, where Windows cuts it short.
       this.#program.endInput(input)
     })

@@ -91,6 +91,8 @@ export function AgentNote(props: { session: ChatSession }) {
       return { trouble, text: `${label} is not installed. Install it, or pick another agent, then re-check.` }
     }
     if (trouble) return { trouble, text: detail || `${label} is not ready.` }
+    const gap = props.session.gap()
+    if (gap) return { trouble, text: gap }
     const text = unverified ? `${label} support is new; if it misbehaves, try another agent.` : detail
     return text ? { trouble, text } : undefined
   }

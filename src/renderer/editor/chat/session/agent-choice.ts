@@ -25,6 +25,8 @@ export interface AgentChoice {
   model: Accessor<string>
   autoApprove: Accessor<boolean>
   current: Accessor<HarnessInfo | undefined>
+  /** What doesn't hold it to the project, while that matters: before the first message, and where nobody is asked. */
+  gap(): string | undefined
   probing: Accessor<boolean>
   /** Why no message can go to the agent now, as a sentence. */
   blocker(): string | null
@@ -61,6 +63,12 @@ export function createAgentChoice(main: Main, list: ChatList, chat: Accessor<Pub
     return !open || attempt(async () => list.put(await invoke("chat:update", open.id, patch)))
   }
 
+  const hasSpoken = () => (chat()?.turns ?? 0) > 0
+  const autoApprove = () => {
+    const open = chat()
+    return open ? open.autoApprove === true : lastAuto()
+  }
+
   return {
     harnesses,
     harness,
@@ -70,10 +78,8 @@ export function createAgentChoice(main: Main, list: ChatList, chat: Accessor<Pub
       if (open) return open.model ?? ""
       return lastModel()?.of === harness() ? lastModel()!.id : ""
     },
-    autoApprove: () => {
-      const open = chat()
-      return open ? open.autoApprove === true : lastAuto()
-    },
+    autoApprove,
+    gap: () => (autoApprove() || !hasSpoken() ? current()?.gap : undefined),
     current,
     probing,
     lookAgain,
@@ -89,11 +95,11 @@ export function createAgentChoice(main: Main, list: ChatList, chat: Accessor<Pub
 
     async pickHarness(id) {
       if (id === harness()) return
-      const hasSpoken = (chat()?.turns ?? 0) > 0
+      const isUnderWay = hasSpoken()
       if (!(await change({ harness: id, model: "" }))) return
       setLastHarness(id)
       setLastModel(undefined)
-      if (hasSpoken)
+      if (isUnderWay)
         notify(`Switched to ${HARNESS_LABELS[id]}. The conversation so far goes along with the next message.`)
     },
 
