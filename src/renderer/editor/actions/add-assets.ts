@@ -18,9 +18,11 @@ import type { Spot } from "../lanes/landing/paint-order"
 import type { Asked } from "../lanes/landing/paste-lanes"
 import { isSwitchedOn } from "../lanes/state/lane-state"
 import type { EditorProject } from "../project/editor-project"
+import { standing } from "../project/edits/prop-edits"
 import type { Picture } from "../project/picture/picture"
 import { notify } from "../ui/toast"
 import { frameOrCut } from "./cutting/frame-or-cut"
+import { inTurn } from "./in-turn"
 import { laneSpot, topSpot } from "./top-spot"
 
 export interface AssetPlace {
@@ -42,16 +44,21 @@ export async function addAsset(
   { at, scene = project.picture.scene(), time = project.playhead.time(), lane }: AssetPlace = {},
 ): Promise<void> {
   if (!hasSource(scene)) return
-  const start = frameOrCut(project, time)
   const file = await withFacts(project, project.libraries.knownAsset(path) ?? { path, kind })
   if (file.kind === "other") {
     notify(`${srcFileName(path)} is no picture, sound, animation or captions, so it can't go into a scene.`, "error")
     return
   }
-  const span = { start, end: start + lengthOf(file) }
-  const spot = spotOf(project, scene, lane, span)
-  const asked = lane && withRoom(project, lane, span)
-  await add(project, [insertFile(file, scene, start, spot, at)], `Add ${srcFileName(path)}`, asked)
+  const place = inTurn(() => {
+    const into = standing(project.picture, scene)
+    if (!hasSource(into)) return undefined
+    const start = frameOrCut(project, time)
+    const span = { start, end: start + lengthOf(file) }
+    const spot = spotOf(project, into, lane, span)
+    const asked = lane && withRoom(project, lane, span)
+    return add(project, [insertFile(file, into, start, spot, at)], `Add ${srcFileName(path)}`, asked)
+  })
+  await place(project)
 }
 
 /** Adds several files, one behind the other, as one step. Files that no library knows are left out. */
@@ -61,12 +68,21 @@ export async function addAssets(
   time: number,
   lane?: Asked,
 ): Promise<void> {
-  const scene = project.picture.scene()
-  if (!hasSource(scene)) return
-  const start = frameOrCut(project, time)
   const known = paths.flatMap((path) => project.libraries.knownAsset(path) ?? [])
   const facts = await Promise.all(known.map((asset) => withFacts(project, asset)))
   const files = facts.filter(({ kind }) => kind !== "other")
+  await inTurn(() => addRow(project, files, time, lane))(project)
+}
+
+async function addRow(
+  project: EditorProject,
+  files: readonly File[],
+  time: number,
+  lane: Asked | undefined,
+): Promise<void> {
+  const scene = project.picture.scene()
+  if (!hasSource(scene)) return
+  const start = frameOrCut(project, time)
   const row = inARow(files, start, rateWith(project.picture, scene, files))
   const last = row.at(-1)
   if (!last) return

@@ -75,14 +75,12 @@ function create(id: string, main: Main, openMount: OpenMount, time: number, end:
   let hasEnded = false
   let reporting: ReturnType<typeof setTimeout> | undefined
 
-  build.onMounted(({ world }, now) => {
+  build.onMounted((_mount, now) => {
     timeline.lanes.memory.mounted()
-    // What the person's own edit has selected is named as in this build.
-    const isFollowed = edits.isCaughtUp()
-    selection.follow((source) => {
-      const address = isFollowed ? now(source) : source
-      return address !== undefined && world.bySource(address) ? address : undefined
-    })
+    const standing = (source: string | undefined) => (source && picture.node(source) ? source : undefined)
+    if (edits.isCaughtUp()) selection.follow((source) => standing(now(source)))
+    // What the person's own edit has selected is named as in its build, which may be the next one.
+    else void edits.caughtUp().then(() => selection.follow(standing))
     playback.resumeOn()
   })
 

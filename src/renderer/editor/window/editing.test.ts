@@ -224,12 +224,8 @@ test("an arrow key moves what is selected after a press on the picture, and step
   await (await page.waitForSelector("::-p-aria(Mark In)"))!.click()
   await press("Control+z")
   await press("ArrowRight")
-  expect(
-    await page.evaluate(() => [
-      __pelmorEditor.project()!.playhead.time(),
-      __pelmorEditor.project()!.selection.sources(),
-    ]),
-  ).toEqual([1.04, ["index.tsx:first"]])
+  await page.waitForFunction(() => __pelmorEditor.project()!.playhead.time() === 1.04)
+  expect(await page.evaluate(() => __pelmorEditor.project()!.selection.sources())).toEqual(["index.tsx:first"])
   await vi.waitFor(async () => expect(await read()).toBe(source))
 })
 

@@ -29,6 +29,7 @@ import { ActivityBar } from "./bars/activity-bar"
 import { StatusBar } from "./bars/status-bar"
 import { TitleBar } from "./bars/title-bar"
 import styles from "./editor.module.css"
+import { installInputLine } from "./input/input-line"
 import { ProjectPage } from "./project-page/project-page"
 import { ROOMS } from "./rooms"
 import {
@@ -42,6 +43,7 @@ import {
 
 /** The page that people work in. */
 export function startEditor(root: HTMLElement): void {
+  installInputLine()
   offerBundledFonts()
   offerRooms(ROOMS)
   restoreLayout()

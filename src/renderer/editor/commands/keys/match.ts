@@ -10,6 +10,8 @@ export type KeyPress = Pick<KeyboardEvent, "key" | "code" | "shiftKey" | "altKey
 
 const MODIFIERS: ReadonlySet<string> = new Set(["mod", "ctrl", "shift", "alt"])
 
+export const isModifierKey = ({ key }: KeyPress) => /^(Control|Shift|Alt|Meta|AltGraph|CapsLock)$/.test(key)
+
 export const isModifier = (word: string) => MODIFIERS.has(word.replace(/^!(?=.)/, ""))
 
 export const keysMatch = (keys: Keys, press: KeyPress): boolean =>

@@ -1,6 +1,8 @@
 // Values that the picture takes from several props. Panels show what it has, and write what changes it.
 
 import type { Props } from "../../../../runtime/scene/node"
+import { round } from "../../../../shared/numbers"
+import { writtenTime } from "../../../../shared/time"
 
 export interface PropRule {
   /** Where the picture takes the value from, if not from the prop alone. */
@@ -46,4 +48,15 @@ export const sideRule = (name: Side): PropRule => ({
 export const alsoCalled = (name: string, other: string): PropRule => ({
   read: (props) => props[name] ?? props[other],
   write: (value, props) => ({ [name]: value, ...(value == null && props[other] != null && { [other]: value }) }),
+})
+
+/** No clip ends before it starts: one that is set to start behind its end, or to end before its start, goes there whole. */
+export const edgeRule = (edge: "start" | "end"): PropRule => ({
+  write(value, props) {
+    const [start, end] = [writtenTime(props.start) ?? 0, writtenTime(props.end)]
+    if (typeof value !== "number" || end === undefined || end <= start) return { [edge]: value }
+    const length = end - start
+    if (edge === "start") return value < end ? { start: value } : { start: value, end: round(value + length) }
+    return value > start ? { end: value } : { start: round(Math.max(0, value - length)), end: value }
+  },
 })

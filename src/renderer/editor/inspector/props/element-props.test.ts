@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { FILL, SCALE, SCALE_X } from "./element-props"
+import { END, FILL, SCALE, SCALE_X, START } from "./element-props"
 
 test.each([
   ["plain", SCALE, {}, undefined, { scale: 3 }],
@@ -15,3 +15,15 @@ test.each([
     expect(prop.write!(3, props)).toEqual(written)
   },
 )
+
+test.each([
+  ["starts within itself", START, 5, { start: 5 }],
+  ["starts behind its end", START, 7, { start: 7, end: 9 }],
+  ["starts where it ended", START, 6, { start: 6, end: 8 }],
+  ["ends before its start", END, 3, { start: 1, end: 3 }],
+  ["ends before the scene has room for it", END, 1, { start: 0, end: 1 }],
+  ["ends later", END, 7, { end: 7 }],
+  ["starts where nothing says", START, undefined, { start: undefined }],
+])("a clip from 4 to 6 that %s is never turned round", (_name, prop, typed, written) => {
+  expect(prop.write!(typed, { start: 4, end: 6 })).toEqual(written)
+})

@@ -4,7 +4,7 @@ import { CAPTION_PRESETS, type CaptionPreset, presetName } from "../../../../run
 import type { Rect } from "../../../../runtime/draw/box"
 import { BLEND_MODES } from "../../../../runtime/draw/layer/blend"
 import type { SceneNode } from "../../../../runtime/scene/node"
-import { alsoCalled, bothScales, SCALE_RULE, type Side, sideRule } from "../../elements/params/prop-rules"
+import { alsoCalled, bothScales, edgeRule, SCALE_RULE, type Side, sideRule } from "../../elements/params/prop-rules"
 import { drawnPlace } from "./drawn-place"
 import { placed } from "./placed"
 import { animated, choice, color, data, flag, lines, list, number, type Prop, percent, src, text, time } from "./prop"
@@ -49,8 +49,10 @@ export const CROP = [
 export const FILL = color("fill", "Fill", alsoCalled("fill", "color"))
 export const KEEP_RATIO = flag("keepAspectRatio", "Keep ratio")
 
-export const START = time("start", "Start", { usual: (node, project) => placed(node, "start", project.picture) })
-export const END = time("end", "End", { usual: (node, project) => placed(node, "end", project.picture) })
+const edge = (name: "start" | "end", label: string) =>
+  time(name, label, { usual: (node, project) => placed(node, name, project.picture), ...edgeRule(name) })
+export const START = edge("start", "Start")
+export const END = edge("end", "End")
 export const SOURCE_IN = time("sourceIn", "In")
 export const SOURCE_OUT = time("sourceOut", "Out")
 export const SPEED = number("playbackRate", "Speed", { usual: 1, step: 0.05, min: 0.05, unit: "×" })

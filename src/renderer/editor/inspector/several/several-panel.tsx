@@ -1,6 +1,7 @@
 import { createMemo, Show } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { counted } from "../../elements/counted"
+import { edgeRule } from "../../elements/params/prop-rules"
 import { IconButton } from "../../ui/buttons/button"
 import { Checkbox } from "../../ui/fields/checkbox"
 import { NumberField } from "../../ui/fields/number-field"
@@ -14,7 +15,7 @@ import { FONT_SIZE, HEIGHT, HIDDEN, OPACITY, ROTATION, WIDTH, X, Y } from "../pr
 import { type Prop, stepOf, time, usualOf } from "../props/prop"
 import { Buttons, Section } from "../section"
 
-const START = time("start", "Start")
+const START = time("start", "Start", edgeRule("start"))
 
 /** What several elements have in common. A change is one step of history, however many they are. */
 export function SeveralPanel(props: { nodes: readonly SceneNode[] }) {

@@ -2,7 +2,6 @@ import { createEffect, createMemo, createSignal } from "solid-js"
 import type { AssetKind } from "../../../../shared/media/assets"
 import type { Asset } from "../../../../shared/media/library"
 import { addAsset } from "../../actions/add-assets"
-import { inTurn } from "../../actions/in-turn"
 import { moveAssets } from "../../actions/library/bins"
 import { relink } from "../../actions/library/relink"
 import { jumpToSelection } from "../../actions/selection/select"
@@ -97,10 +96,8 @@ export function createLibraryPanel(project: EditorProject, view: LibraryView) {
       if (offline) return relink(project, { asset, src: path })
       const item = assetItem(asset)
       if (item) return sourceOf(project).open(item)
-      return inTurn((_, time) => {
-        const isShown = kind === "transcript" && goToCaptions(project, path)
-        return isShown || addAsset(project, path, kind, { time })
-      })(project)
+      const isShown = kind === "transcript" && goToCaptions(project, path)
+      return isShown || addAsset(project, path, kind)
     },
   }
 }

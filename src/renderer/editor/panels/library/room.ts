@@ -1,4 +1,3 @@
-import { inTurn } from "../../actions/in-turn"
 import { FILE_COMMANDS, LIBRARY_COMMANDS } from "../../actions/library/commands"
 import { clearSelected } from "../../actions/library/remove-files"
 import type { Room } from "../../commands/room"
@@ -6,7 +5,7 @@ import { LibraryPanel } from "./library-panel"
 
 export const LIBRARY: Room = {
   commands: [...FILE_COMMANDS, ...LIBRARY_COMMANDS],
-  substitutes: [{ command: "edit.delete", when: ({ libraries }) => libraries.isFocused(), run: inTurn(clearSelected) }],
+  substitutes: [{ command: "edit.delete", when: ({ libraries }) => libraries.isFocused(), run: clearSelected }],
   keys: [
     { keys: ["i", "mod", "!shift", "!alt"], command: "file.import" },
     { keys: ["1", "shift", "!alt"], command: "view.assets" },

@@ -1,8 +1,6 @@
 import type { Main } from "../main"
 import type { createBuild } from "../picture/build"
-
-/** A build whose code runs without end never comes on show. */
-const LONGEST_S = 10
+import { endOf } from "./patience"
 
 /**
  * What adds, removes or moves elements shows only once it is built. Whoever plans the next edit by what is on show waits
@@ -15,14 +13,7 @@ export function createCatchUp(id: string, main: Main, build: Pick<ReturnType<typ
   async function shows(takesBuild: Promise<boolean>): Promise<void> {
     if (!(await takesBuild)) return
     const number = await main.invoke("project:current-build", id)
-    let waiting: ReturnType<typeof setInterval> | undefined
-    // Second by second: while the machine stood still, nothing was built either.
-    const late = new Promise<void>((end) => {
-      let left = LONGEST_S
-      waiting = setInterval(() => --left === 0 && end(), 1000)
-    })
-    await Promise.race([build.reached(number), late])
-    clearInterval(waiting)
+    await build.reached(number)
   }
 
   return {
@@ -32,9 +23,7 @@ export function createCatchUp(id: string, main: Main, build: Pick<ReturnType<typ
      */
     follow(takesBuild: Promise<boolean>): Promise<void> {
       awaited++
-      const shown = shows(takesBuild)
-        .catch(() => {})
-        .finally(() => awaited--)
+      const shown = endOf(shows(takesBuild)).finally(() => awaited--)
       latest = Promise.all([latest, shown])
       return shown
     },

@@ -14,13 +14,16 @@ export interface Playhead {
   calm: Accessor<number>
   /** Asks for a redraw. */
   bump(): void
+  /** Has what runs find the playhead at a time where it was. It is played on meanwhile. */
+  asOf(time: number, run: () => void): void
   /** Playback goes on in this animation frame: what is drawn at once is on screen with it. */
   isStepping(): boolean
 }
 
 /** `onCalm` runs whenever `calm` moves. */
 export function createPlayhead(onCalm: () => void, start = 0) {
-  const [time, moveTo] = createSignal(start)
+  const [now, moveTo] = createSignal(start)
+  let past: number | undefined
   const [playing, setPlaying] = createSignal(false)
   const [tick, setTick] = createSignal(0)
   const [calm, setCalm] = createSignal(0)
@@ -37,7 +40,18 @@ export function createPlayhead(onCalm: () => void, start = 0) {
   }
 
   return {
-    time,
+    time(): number {
+      const time = now()
+      return past ?? time
+    },
+    asOf(time: number, run: () => void): void {
+      past = time
+      try {
+        run()
+      } finally {
+        past = undefined
+      }
+    },
     moveTo,
     playing,
     setPlaying,

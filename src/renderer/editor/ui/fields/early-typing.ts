@@ -9,6 +9,7 @@ export function catchTyping() {
   const keepFocus = (event: MouseEvent) => event.preventDefault()
   addEventListener("mousedown", keepFocus, { capture: true })
   return {
+    field,
     text: () => field.value,
     end() {
       removeEventListener("mousedown", keepFocus, { capture: true })

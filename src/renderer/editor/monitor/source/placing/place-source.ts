@@ -100,7 +100,7 @@ async function place(project: EditorProject, marked: Marked, placing: Placing, t
   const result = await writeCuts(project, plan(), label, [...inserts, ...made.inside], step)
   if (result) {
     const landed = made.clips.map(({ insert, asked }) => ({ source: insert.source, asked }))
-    settle(project, result, inserts, landed, time, span.end)
+    settle(project, result, inserts, landed, span.end)
     project.timeline.reveal(span.end)
   } else if (videos.length > 0) await project.edits.undo()
 }

@@ -1,0 +1,56 @@
+// Which inputs are about the film as the edits before them make it, and so have to wait for that.
+
+import { commandOf } from "../../commands/command"
+import { allBindings, type Binding } from "../../commands/keys/bindings"
+import { isModifierKey, pressed } from "../../commands/keys/match"
+import { isBehindDialog, isTyping, placeOf, placeOfKey, pressesControl } from "../../commands/keys/press-targets"
+import type { EditorProject } from "../../project/editor-project"
+
+/** Conversations, programs, texts of their own, and how the window is laid out. */
+const BESIDE_FILM = '[data-place="agent"], [data-terminal], [contenteditable="true"], [role="tab"], [role="separator"]'
+/** Only a real press moves these. */
+const MOVED_BY_BROWSER = '[draggable="true"], input[type="range"]'
+/** They show the film in another way, or play it. */
+const VIEWS = /^(view|layout|help|timeline)\.|^play\.(toggle|shuttle|loop)/
+const STEPS: ReadonlySet<string | undefined> = new Set([
+  ...["play.prevFrame", "play.nextFrame", "play.backSecond", "play.forwardSecond"],
+])
+
+export function needsFilm(event: KeyboardEvent | MouseEvent, project: EditorProject): boolean {
+  // An edit may wait for the answer.
+  if (isBehindDialog()) return false
+  if (event instanceof KeyboardEvent) return event.type === "keydown" && isKeyForFilm(event, project)
+  const { type, target } = event
+  if (type !== "pointerdown" || !(target instanceof Element)) return false
+  // Who is typing there already goes on.
+  return !target.closest(BESIDE_FILM) && !(isTyping(target) && target === document.activeElement)
+}
+
+function isKeyForFilm(event: KeyboardEvent, project: EditorProject): boolean {
+  const focused = document.activeElement
+  if (isTyping(focused) || placeOf(focused) === "agent" || isModifierKey(event)) return false
+  if (event.key === " ") return pressesControl(event)
+  const binding = bindingOf(event, project)
+  if (!binding) return true
+  if (binding.command === undefined) return placeOfKey(event, project.workplace.place()) !== "source"
+  const edits = commandOf(binding.command)?.edits
+  // To take an edit back, nobody has to see it.
+  return edits !== "history" && edits !== "tools" && !VIEWS.test(binding.command)
+}
+
+/** Whether a key moves the playhead by as much in any film. */
+export function isStep(event: Event, project: EditorProject): event is KeyboardEvent {
+  if (!(event instanceof KeyboardEvent) || event.type !== "keydown" || document.activeElement !== document.body) {
+    return false
+  }
+  // On the picture an arrow key moves what is selected, and that may be something else by then.
+  return project.workplace.place() !== "picture" && STEPS.has(bindingOf(event, project)?.command)
+}
+
+const bindingOf = (event: KeyboardEvent, project: EditorProject): Binding | undefined =>
+  pressed(allBindings(), event, ({ when }) => when?.(project) ?? true)
+
+export function isLeftToBrowser(event: Event): boolean {
+  if (event.type === "pointermove" && (event as PointerEvent).buttons === 0) return true
+  return event instanceof MouseEvent && event.target instanceof Element && !!event.target.closest(MOVED_BY_BROWSER)
+}

@@ -1,0 +1,43 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { seeded } from "../../../main/edit/test-random"
+import { pressKeys } from "./test-editor"
+import { randomInputs, startTestHands, type TestHands } from "./test-hands"
+
+let hands: TestHands
+beforeAll(async () => {
+  hands = await startTestHands()
+})
+afterAll(() => hands.close())
+
+// `node bench/run.mjs quick-hands` tries many more, and finds the shortest that fail.
+test.each([
+  ["what is trimmed", ["Shift+ArrowRight", "q", "ArrowDown", "q"]],
+  ["a value typed for a copy", ["click 3.2 v", "Control+d", "type 4<7 in X"]],
+  ["clips that go", ["click 3.2 v", "Shift+Delete", "click 3.2 v", "Shift+Delete", "Delete"]],
+  ["marks, and steps after a cut", ["Shift+ArrowRight", "i", "Shift+ArrowRight", "o", "'", "ArrowRight", "i", "q"]],
+  ["random edits", randomInputs(seeded(1))],
+  ["other random edits", randomInputs(seeded(2))],
+])("%s: quick hands come to the same film as slow ones", async (_what, inputs) => {
+  const slow = await hands.play(inputs)
+  expect(await hands.play(inputs, 0)).toEqual(slow)
+})
+
+test("what is typed for a copy before it is there arrives whole, also by an input method", async () => {
+  const { page } = hands
+  await hands.play(["click 2 t"])
+  const field = await page.waitForSelector('[aria-label="Properties"] textarea')
+  const { x, y, width, height } = (await field!.boundingBox())!
+  const keyboard = await page.createCDPSession()
+  await pressKeys(page, "Control+d")
+  await page.mouse.click(x + width - 4, y + height / 2)
+  await keyboard.send("Input.imeSetComposition", { text: "かn", selectionStart: 2, selectionEnd: 2 })
+  await keyboard.send("Input.imeSetComposition", { text: "かな", selectionStart: 2, selectionEnd: 2 })
+  await keyboard.send("Input.insertText", { text: "仮名" })
+  await pressKeys(page, "1", "2", "ArrowLeft", "Backspace", "3", "Tab")
+  const texts = () =>
+    page.evaluate(() => {
+      const clips = [...__pelmorEditor.project()!.picture.scene()!.walk()]
+      return clips.filter(({ tag }) => tag === "text").map((text) => text.textContent())
+    })
+  await vi.waitFor(async () => expect(await texts()).toEqual(["One", "One仮名32", "Two"]))
+})
