@@ -5,6 +5,7 @@ import { allBindings, type Binding } from "../../commands/keys/bindings"
 import { isModifierKey, pressed } from "../../commands/keys/match"
 import { isBehindDialog, isTyping, placeOf, placeOfKey, pressesControl } from "../../commands/keys/press-targets"
 import type { EditorProject } from "../../project/editor-project"
+import { focused } from "./typed-ahead"
 
 /** Conversations, programs, texts of their own, and how the window is laid out. */
 const BESIDE_FILM = '[data-place="agent"], [data-terminal], [contenteditable="true"], [role="tab"], [role="separator"]'
@@ -23,12 +24,12 @@ export function needsFilm(event: KeyboardEvent | MouseEvent, project: EditorProj
   const { type, target } = event
   if (type !== "pointerdown" || !(target instanceof Element)) return false
   // Who is typing there already goes on.
-  return !target.closest(BESIDE_FILM) && !(isTyping(target) && target === document.activeElement)
+  return !target.closest(BESIDE_FILM) && !(isTyping(target) && target === focused())
 }
 
 function isKeyForFilm(event: KeyboardEvent, project: EditorProject): boolean {
-  const focused = document.activeElement
-  if (isTyping(focused) || placeOf(focused) === "agent" || isModifierKey(event)) return false
+  const target = focused()
+  if (isTyping(target) || placeOf(target) === "agent" || isModifierKey(event)) return false
   if (event.key === " ") return pressesControl(event)
   const binding = bindingOf(event, project)
   if (!binding) return true
@@ -40,9 +41,7 @@ function isKeyForFilm(event: KeyboardEvent, project: EditorProject): boolean {
 
 /** Whether a key moves the playhead by as much in any film. */
 export function isStep(event: Event, project: EditorProject): event is KeyboardEvent {
-  if (!(event instanceof KeyboardEvent) || event.type !== "keydown" || document.activeElement !== document.body) {
-    return false
-  }
+  if (!(event instanceof KeyboardEvent) || event.type !== "keydown" || focused() !== document.body) return false
   // On the picture an arrow key moves what is selected, and that may be something else by then.
   return project.workplace.place() !== "picture" && STEPS.has(bindingOf(event, project)?.command)
 }

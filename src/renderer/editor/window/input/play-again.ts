@@ -1,5 +1,7 @@
 // Keys and presses that are played again reach the page, but not the browser: what it does for them is done here.
 
+import { focused } from "./typed-ahead"
+
 const TEXTS = 'input:not([type="checkbox"], [type="radio"], [type="color"], [type="file"]), textarea'
 const TEXT_FIELD = `${TEXTS}, [contenteditable="true"], [data-terminal]`
 const FOCUSABLE = 'input, textarea, button, select, a[href], [tabindex], [contenteditable="true"]'
@@ -27,7 +29,7 @@ function dispatch(target: Element, event: KeyboardEvent | MouseEvent): boolean {
 }
 
 function press(event: KeyboardEvent): void {
-  const target = (document.activeElement as HTMLElement | null) ?? document.body
+  const target = focused() as HTMLElement
   if (!dispatch(target, event) || event.type !== "keydown") return
   if (event.key === "Tab") goToField(target, event.shiftKey)
   else if (isTextField(target)) edit(event, target)

@@ -2,9 +2,20 @@ import { catchTyping } from "../../ui/fields/early-typing"
 
 export type TypedAhead = ReturnType<typeof typeAhead>
 
+/** The field that takes it now, and what had the focus before. */
+let standIn: { field: Element; before: Element } | undefined
+
+/** What has the focus for those who came before the press. */
+export function focused(): Element {
+  const active = document.activeElement ?? document.body
+  return standIn?.field === active ? standIn.before : active
+}
+
 /** Has input methods write for a field whose press still waits: without a field they are off, and give plain letters. */
 export function typeAhead(hear: (text: string) => void) {
+  const before = focused()
   const { field, end } = catchTyping()
+  standIn = { field, before }
   let finish: (() => void) | undefined
   let composing: Promise<void> | undefined
   const hand = () => {
