@@ -140,6 +140,12 @@ test("a date is saved once it is whole, and moves when the project is dragged to
   await find('::-p-text("Dawn" still goes public on YouTube)')
   await find(on(9))
   expect((await planOf("Dawn v1.2")).publishAt).toBe(publishAt)
+  // What can't be read may be a video that nobody took back.
+  await writeFile(records, "{,}")
+  await (await find(on(9))).click({ button: "right" })
+  await choose("Move to Trash…")
+  await find("dialog ::-p-text(A video of it may still go public on YouTube)")
+  await page.keyboard.press("Escape")
   await rm(records)
   await drag(`[aria-label="${days[9]}"] [draggable="true"]`, '[aria-label="No date"]')
   await isPlanned("Dawn v1.2", undefined)
