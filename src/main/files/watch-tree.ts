@@ -1,6 +1,6 @@
 import { type Dirent, type FSWatcher, watch } from "node:fs"
 import { lstat, readdir } from "node:fs/promises"
-import { basename, join, sep } from "node:path"
+import { basename, dirname, join, sep } from "node:path"
 import pLimit from "p-limit"
 import { log } from "../log/log"
 import { ifUnreadable } from "./if-missing"
@@ -10,6 +10,9 @@ import { TEMP_PREFIX } from "./write-file"
 // watch of its own, so folders of packages, builds and app data are never entered.
 
 const SKIPPED = new Set(["node_modules", ".git", ".pelmor", ".opencode", "cache", "exports", "dist"])
+
+/** Programs write through the links that stand in a project's library. */
+const KEPT_MEDIA = join(".pelmor", "media")
 
 /** All programs of a person share their system's watches. */
 const WATCHED_MAX = 10_000
@@ -137,6 +140,8 @@ class FolderWatches implements TreeWatch {
   #isSkipped(path: string): boolean {
     const isMedia = path.startsWith(`assets${sep}`) || this.root.endsWith(join(".pelmor", "assets"))
     const name = basename(path)
+    if (path === KEPT_MEDIA || path === dirname(KEPT_MEDIA)) return false
+    if (path.startsWith(dirname(KEPT_MEDIA) + sep)) return true
     return name.startsWith(TEMP_PREFIX) || (!isMedia && SKIPPED.has(name))
   }
 }

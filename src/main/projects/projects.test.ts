@@ -1,5 +1,5 @@
 import { readFileSync, writeFileSync } from "node:fs"
-import { mkdir, mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises"
+import { mkdir, mkdtemp, readFile, rename, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
@@ -373,6 +373,21 @@ test("windows hear what kind of thing changed, of a long copy only now and then"
   const seconds = (performance.now() - began) / 1000
   expect(told.filter((event) => event === "assets").length).toBeLessThan(4 * seconds + 5)
   expect(builds).toEqual([])
+})
+
+test("windows hear of media that a program writes through its link in the library", async () => {
+  await mkdir(at(".pelmor/media"), { recursive: true })
+  await mkdir(at(".pelmor/cache"), { recursive: true })
+  await write(".pelmor/media/f1.png", "red")
+  await symlink("../.pelmor/media/f1.png", at("assets/f1.png"))
+  await sleep(600)
+  const told = vi.fn()
+  projects.on("assets", told)
+  await write(".pelmor/cache/f1.png", "x")
+  await sleep(300)
+  expect(told).not.toHaveBeenCalled()
+  await writeFile(at("assets/f1.png"), "blue")
+  await vi.waitFor(() => expect(told).toHaveBeenCalled())
 })
 
 test("a build that lacked a file works once the file is there, whoever tells of it", async () => {

@@ -20,6 +20,8 @@ export function changedPart(path: string): ChangedPart {
   // The app writes it beside agents, who would be told of each other's edits in it.
   if (path === RECORDS_FILE) return "nothing"
   if (isDownload(path) || names.some((name) => name.startsWith(TEMP_PREFIX))) return "nothing"
+  // The library's files are links to these.
+  if (names[0] === ".pelmor" && names[1] === "media" && names.length > 2) return "assets"
   // People name folders of media as they like.
   if (names[0] !== "assets" && names.some((name) => IGNORED_DIRS.has(name))) return "nothing"
   if (names[0] === "skills") return "skills"
