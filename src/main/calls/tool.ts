@@ -36,6 +36,8 @@ export interface ToolContext {
    * answer is no. There is none where nobody has to allow it.
    */
   mayRead?(paths: readonly string[]): Promise<void>
+  /** The same before it changes what no field names. */
+  mayChange?(paths: readonly string[]): Promise<void>
   /**
    * Agents give up on a call after a quarter of an hour. Work that goes on by itself answers before, with what it is
    * known by. There is no limit for who waits to the end.

@@ -52,6 +52,12 @@ const ACTIONS = [
   "import_assets",
 ] as const
 
+/** What of a workspace these change. */
+const CHANGED: Partial<Record<(typeof ACTIONS)[number], "meta" | "identity" | "assets">> = {
+  ...{ update: "meta", set_identity: "identity", link_account: "meta", unlink_account: "meta", set_labels: "meta" },
+  ...{ move_project: "meta", import_assets: "assets" },
+}
+
 type Scope = "workspace" | "shared"
 const SCOPES: readonly [Scope, Scope] = ["workspace", "shared"]
 /** Files are listed with what is known of them by then. */
@@ -123,6 +129,9 @@ export const workspaceTools = (uses: Uses): Tool[] => {
         const target = given ? workspaces.get(given) : (own ?? workspaces.of())
         if (!target) throw new Failure("not-found", "There is no workspace yet. Make one with action create.")
         const { id } = target
+        const changed = asked.scope === "shared" ? undefined : CHANGED[action]
+        // A chat's agent changes its own workspace, and others when the person allows it.
+        if (changed && id !== context.workspace?.id) await context.mayChange?.([workspacePaths(target.dir)[changed]])
 
         switch (action) {
           case "update": {

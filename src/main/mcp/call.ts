@@ -66,6 +66,8 @@ export async function callTool(
       ...{ ...call, mcpUrl: mcpUrl(), chatId, workspace, review, reviewPass, createdInReview },
       answerWithinMs: client === "cli" ? undefined : ANSWER_WITHIN_MS,
       mayRead: rule && (async (paths: readonly string[]) => rule.require(await readsOf(paths))),
+      mayChange:
+        rule && ((paths: readonly string[]) => rule.require(paths.map((path) => ({ path, access: "write" }) as const))),
     }
     const result = await workOnProject(host, profile, tool.name, args, (runKey) => {
       const scratch = chatId && host.chatPath(chatId, SCRATCH)

@@ -93,6 +93,19 @@ test.each<[string, (at: (name: string) => string) => object, string]>([
   expect(await readFile(join(other, "thesis.docx"), "utf8")).toBe("All of it")
 })
 
+test("an agent changes another workspace only where the person allows it", async () => {
+  const { workspaces } = on.app.services
+  const { id, dir } = await workspaces.create("Channel")
+  const set = { action: "set_identity", workspace: id, content: "Loud films" }
+  expect(await callAs({ chatId }, "workspace", set)).toContain("The user did not allow access outside")
+  const own = { ...set, workspace: workspaces.of(projectId)!.id }
+  expect(await callAs({ chatId }, "workspace", own)).toContain("Loud films")
+  expect(cards).toHaveLength(1)
+  answer = "Allow once"
+  expect(await callAs({ chatId }, "workspace", set)).toContain("Loud films")
+  expect(await readFile(join(dir, ".pelmor/workspace.md"), "utf8")).toBe("Loud films\n")
+})
+
 test("a film shows an agent nothing that it may not see, whatever its source names", async () => {
   const photo = await media.make("photo.png", "-f", "lavfi", "-i", "color=red:s=320x180", "-frames:v", "1")
   await copyFile(photo, join(other, "photo.png"))
