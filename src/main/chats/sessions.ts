@@ -5,6 +5,7 @@ import { notice } from "../../shared/chat/transcript"
 import { mcpUrl } from "../endpoint/address"
 import type { SessionKey, SessionKeys } from "../endpoint/session-keys"
 import { placesIn } from "../harness/cage/enter"
+import { sweepCages } from "../harness/cage/sweep"
 import { holdOf } from "../harness/folder-rule/confinement"
 import { sandboxFallback } from "../harness/folder-rule/session-folder"
 import { harnessLabel } from "../harness/harnesses"
@@ -64,11 +65,12 @@ export class Sessions {
     this.#place = place
     this.#sandboxDir = join(place.userData, "agent-chat", "sandbox")
     // What a crash left there names folders that chats no longer have.
-    this.#swept = Promise.allSettled(
-      [this.#sandboxDir, sandboxFallback(this.#sandboxDir)].map(async (dir) =>
+    this.#swept = Promise.allSettled([
+      ...[this.#sandboxDir, sandboxFallback(this.#sandboxDir)].map(async (dir) =>
         rm(await dir, { recursive: true, force: true }),
       ),
-    )
+      place.harnesses.cageDir && sweepCages(place.harnesses.cageDir),
+    ])
   }
 
   /** The chat's session, which is opened if need be. */

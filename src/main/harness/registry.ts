@@ -26,7 +26,7 @@ export class HarnessRegistry {
   /** Their cages are kept in `cageDir`. */
   constructor(
     onChange: (list: HarnessInfo[]) => void = () => {},
-    private readonly cageDir?: string,
+    readonly cageDir?: string,
   ) {
     this.#onChange = onChange
     void this.#lookQuickly()

@@ -1,12 +1,13 @@
 import { execFileSync } from "node:child_process"
-import { mkdir, mkdtemp, readFile, realpath, rename, rm, symlink, writeFile } from "node:fs/promises"
-import { homedir } from "node:os"
+import { mkdir, mkdtemp, readdir, readFile, realpath, rename, rm, symlink, utimes, writeFile } from "node:fs/promises"
+import { homedir, tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { quickEnv } from "../../programs/host-env"
 import { AgentProcess } from "../agent-process"
 import { FolderGate } from "../folder-rule/gate"
 import { inCage, placesIn } from "./enter"
+import { sweepCages } from "./sweep"
 import { findCage } from "./trial"
 
 // A shell stands for the agent program: what it is told to run, it runs by itself.
@@ -141,4 +142,22 @@ test.skipIf("trouble" in found)("a renewed sign-in reaches the person's own file
   await rename(`${signIn}.next`, signIn)
   await vi.waitFor(async () => expect(await run("cat ~/.codex/auth.json")).toContain("newer"))
   await program.stop()
+})
+
+test("what a crash left goes at once, and what nobody works on any more after a while", async () => {
+  const cageDir = await mkdtemp(join(tmpdir(), "pelmor-cages-"))
+  onTestFinished(() => rm(cageDir, { recursive: true }))
+  for (const [project, days] of [
+    ["now", 0],
+    ["resting", 20],
+    ["gone", 200],
+  ] as const) {
+    await mkdir(join(cageDir, "claude", project, "tmp"), { recursive: true })
+    const used = new Date(Date.now() - days * 24 * 60 * 60_000)
+    await utimes(join(cageDir, "claude", project), used, used)
+  }
+  await mkdir(join(cageDir, "open/crashed"), { recursive: true })
+  await sweepCages(cageDir)
+  const left = await readdir(cageDir, { recursive: true })
+  expect(left.sort()).toEqual(["claude", "claude/now", "claude/now/tmp", "claude/resting"])
 })

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { existsSync, statSync } from "node:fs"
-import { mkdir, readdir, readFile, readlink, rm, writeFile } from "node:fs/promises"
+import { mkdir, readdir, readFile, readlink, rm, utimes, writeFile } from "node:fs/promises"
 import { homedir, userInfo } from "node:os"
 import { delimiter, dirname, isAbsolute, join } from "node:path"
 import type { HarnessId } from "../../../shared/chat/transcript"
@@ -80,9 +80,11 @@ export class Cage {
       await mkdir(folder, { recursive: true, mode: 0o700 })
     }
     await writeFile(`${world}.file`, "")
+    // By this it counts as used.
+    await utimes(kept, new Date(), new Date())
 
     const { given, ports, files } = await ownSettings(program, own)
-    const repository = await findRepository(cwd, session, tools.bwrap, host)
+    const repository = await findRepository(cwd, kept, tools.bwrap, host)
     const shell = (await which("bash", host)) ?? "/bin/sh"
     const inCage: Record<string, string> = {
       ...given,

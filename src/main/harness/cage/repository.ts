@@ -1,5 +1,7 @@
-import { lstat, mkdir, stat } from "node:fs/promises"
+import { lstat } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
+import { exists, makeFolder } from "../../files/paths"
 import type { HostEnv } from "../../programs/host-env"
 import { runToEnd } from "../../programs/run-program"
 
@@ -13,40 +15,50 @@ export interface Repository {
   copy?: { from: string; at: string }
 }
 
-const COPY_MS = 10_000
+/** A large one goes on beside the chat, and is there at the next start. */
+const WAIT_MS = 3000
+const COPY_MS = 10 * 60_000
 
-/** Gives the last commit's part of the project, with the branch that it is on. */
+/**
+ * Keeps the last commit's part of the project, with the branch that it is on, in a folder by the name of its content, which
+ * it prints. Copies that no start has used for weeks go.
+ */
 const COPY = `
-top=$1 part=$2 copy=$3
+part=$1
 git() { command git -c safe.directory='*' "$@"; }
-branch=$(git -C "$top" symbolic-ref --short HEAD) && git init -q --bare -b "$branch" "$copy" && cd "$copy" &&
-  git config core.bare false && git -C "$top" fast-export --full-tree -1 HEAD -- "$part" | git fast-import --quiet &&
-  git --git-dir=. read-tree HEAD`
+top() { git -C /top "$@"; }
+branch=$(top symbolic-ref --short HEAD) && tree=$(top rev-parse "HEAD:$part") || exit 1
+cd /copies && copy=$tree-$(printf %s "$branch" | git hash-object --stdin)
+find . -mindepth 1 -maxdepth 1 -mtime +30 ! -name "$copy" -exec rm -rf {} +
+if [ ! -d "$copy" ]; then
+  new=$(mktemp -d -p /copies new-XXXXXX) && git init -q --bare -b "$branch" "$new" && cd "$new" || exit 1
+  git config core.bare false && top fast-export --full-tree -1 HEAD -- "$part" | git fast-import --quiet &&
+    git --git-dir=. read-tree HEAD && mv -T "$new" "/copies/$copy" || exit 1
+fi
+touch "/copies/$copy" && echo "$copy"`
 
-export async function findRepository(cwd: string, session: string, bwrap: string, host: HostEnv): Promise<Repository> {
+export async function findRepository(cwd: string, kept: string, bwrap: string, host: HostEnv): Promise<Repository> {
   const top = await holderOf(cwd)
   if (!top) return {}
   const at = join(top, ".git")
   if (top === cwd) return (await lstat(at)).isDirectory() ? { own: at } : {}
-  const [copy, part] = [join(session, "git"), relative(top, cwd)]
-  await mkdir(copy)
+  const [copies, part] = [join(kept, "repositories"), relative(top, cwd)]
+  await makeFolder(copies)
   // Its settings may come from anybody, and name programs that git runs. Git wants to see the folder that it is asked for.
   const held = [
     ...["--unshare-all", "--die-with-parent", "--new-session", "--clearenv", "--setenv", "PATH", "/usr/bin:/bin"],
     ...["--ro-bind", "/usr", "/usr", "--ro-bind-try", "/nix", "/nix", "--ro-bind", "/bin", "/bin"],
     ...["--ro-bind-try", "/lib", "/lib", "--ro-bind-try", "/lib64", "/lib64", "--proc", "/proc", "--dev", "/dev"],
-    ...["--ro-bind", at, "/top/.git", "--dir", join("/top", part), "--bind", copy, "/copy", "--chdir", "/"],
+    ...["--dir", "/tmp", "--ro-bind", at, "/top/.git", "--dir", join("/top", part), "--bind", copies, "/copies"],
   ]
-  const { code } = await runToEnd(bwrap, [...held, "sh", "-c", COPY, "git", "/top", part, "/copy"], host, COPY_MS)
-  return code === 0 ? { copy: { from: copy, at } } : {}
+  const copying = runToEnd(bwrap, [...held, "--chdir", "/", "sh", "-c", COPY, "git", part], host, COPY_MS)
+  const done = await Promise.race([copying, sleep(WAIT_MS, undefined, { ref: false })])
+  const name = done?.code === 0 && /^[0-9a-f]+-[0-9a-f]+$/m.exec(done.output)?.[0]
+  return name ? { copy: { from: join(copies, name), at } } : {}
 }
 
 async function holderOf(folder: string): Promise<string | undefined> {
-  const isThere = await stat(join(folder, ".git/HEAD")).then(
-    () => true,
-    () => false,
-  )
-  if (isThere) return folder
+  if (await exists(join(folder, ".git/HEAD"))) return folder
   const holder = dirname(folder)
   return holder === folder ? undefined : holderOf(holder)
 }
