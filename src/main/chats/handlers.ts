@@ -13,6 +13,7 @@ export function chatHandlers({ chats }: { chats: Chats }, dialogs: Pick<Dialogs,
     /** What is known of the agent programs just now; what a fresh look finds comes as `chat:harnesses`. */
     "chat:harnesses": (refresh?: boolean) => {
       harnesses.probeAll(refresh === true).catch(() => {})
+      void harnesses.lookForGaps()
       return harnesses.list()
     },
     "chat:probe": async (id?: HarnessId) => (id ? harnesses.probe(id, true) : harnesses.probeAll(true)),

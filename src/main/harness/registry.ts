@@ -21,6 +21,7 @@ export class HarnessRegistry {
   readonly #infos = new Map<HarnessId, HarnessInfo>(
     harnesses.map((harness) => [harness.id, { ...baseInfo(harness), status: "checking", detail: undefined }]),
   )
+  readonly #gaps = new Map<HarnessId, string | undefined>()
   readonly #probing = new Map<HarnessId, Promise<HarnessInfo>>()
 
   /** Their cages are kept in `cageDir`. */
@@ -33,7 +34,14 @@ export class HarnessRegistry {
   }
 
   list(): HarnessInfo[] {
-    return harnesses.map(({ id }) => this.#infos.get(id)!)
+    return harnesses.map(({ id }) => ({ ...this.#infos.get(id)!, gap: this.#gaps.get(id) }))
+  }
+
+  /** Finds out what holds them here, which takes a moment the first time. */
+  async lookForGaps(env = quickEnv()): Promise<void> {
+    const before = JSON.stringify([...this.#gaps])
+    for (const { id } of harnesses) this.#gaps.set(id, (await holdOf(id, { env, cageDir: this.cageDir })).gap)
+    if (JSON.stringify([...this.#gaps]) !== before) this.#onChange(this.list())
   }
 
   /** The drivers to try, in order. */
@@ -81,8 +89,7 @@ export class HarnessRegistry {
           .probe({ bin: path, env, signIn: harness.signIn })
           .catch((error) => ({ status: "error", detail: sentenceOf(error) }) as const)
       : {}
-    const { gap } = await holdOf(harness.id, { env, cageDir: this.cageDir })
-    const info: HarnessInfo = { ...base, ...found, gap, checkedAt: Date.now() }
+    const info: HarnessInfo = { ...base, ...found, checkedAt: Date.now() }
     this.#infos.set(harness.id, info)
     this.#onChange(this.list())
     return info
