@@ -16,7 +16,7 @@ import { loadNamedFonts } from "./fonts"
 const HOLD_PASSES = 3
 
 type Message<Type extends ToRealm["type"]> = Extract<ToRealm, { type: Type }>
-type Reply = Pick<FromRealm, "id" | "error" | "pending">
+type Reply = Pick<FromRealm, "id" | "error" | "pending" | "lost">
 
 export function serveComposition(port: MessagePort): void {
   const composition = new Composition(port)
@@ -93,7 +93,7 @@ class Composition {
     for (let pass = 0; pass < HOLD_PASSES && this.#isHeld(); pass++) await Promise.all(this.#host!.holds)
     await document.fonts.ready
     // Work that ended meanwhile may have drawn into a canvas without a change of the graph.
-    return this.#flush({ id, pending: this.#isHeld() })
+    return this.#flush({ id, pending: this.#isHeld(), lost: [...this.#host!.lost] })
   }
 
   #end(): void {

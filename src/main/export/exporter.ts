@@ -5,7 +5,7 @@ import { audioBitrate } from "../../shared/export/bitrate"
 import { type FrameReply, frameRefusal } from "../../shared/export/frame-window"
 import { INTERRUPTED, isEnded } from "../../shared/export/job"
 import type { MadeFrom } from "../../shared/export/made-from"
-import { type OfflineMedia, offlineFiles, offlineSentence } from "../../shared/export/offline"
+import { lackOf, type OfflineMedia, offlineFiles, offlineSentence } from "../../shared/export/offline"
 import type { ExportPlan } from "../../shared/export/plan"
 import type { PixelFormat } from "../../shared/export/planar"
 import { DEFAULT_SAMPLE_RATE, DEFAULT_TRUE_PEAK, type Normalized } from "../../shared/export/settings"
@@ -80,6 +80,16 @@ export class Exporter {
     if (tenth(job, index + 1) > tenth(job, index) && !job.scratch) void this.#logFrame(job, index)
     if (index % 15 === 0) this.queue.emit(job)
     return true
+  }
+
+  /** Something that only a later frame needs can't be had. Answers as for a frame whether the export goes on. */
+  lackFound(id: string, lack: OfflineMedia): FrameReply {
+    const job = this.queue.jobs.get(id)
+    if (!job || isEnded(job)) return frameRefusal(job)
+    job.offline = [...(job.offline ?? []), lack]
+    if (job.allowOffline) return true
+    this.failJob(job, new Failure("failed", offlineRefusal(job.offline)))
+    return frameRefusal(job)
   }
 
   /** No more frames come. */
@@ -300,7 +310,7 @@ export async function findEncoders({ config, path }: Pick<ExportRequest, "config
 
 function offlineRefusal(list: readonly OfflineMedia[]): string {
   if (offlineFiles(list).length === 0)
-    return `${offlineSentence(list)}. Mend that and export again, or export without them.`
+    return `${offlineSentence(list)}. Mend that and export again, or export ${lackOf(list)}.`
   return `${offlineSentence(list)}. Relink or restore the file, or export anyway: offline media is written as a red "Media Offline" slate, and its sound is left out.`
 }
 

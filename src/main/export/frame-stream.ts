@@ -1,4 +1,5 @@
 import type { MadeFrom } from "../../shared/export/made-from"
+import type { OfflineMedia } from "../../shared/export/offline"
 import type { ExportPlan } from "../../shared/export/plan"
 import type { Calls } from "../../shell/shell"
 import type { Exporter } from "./exporter"
@@ -12,6 +13,7 @@ export function frameStreamHandlers(exporter: Exporter, release: Calls["release"
       release(frame)
       return reply
     },
+    "export:lacks": (job: string, lack: OfflineMedia) => exporter.lackFound(job, lack),
     "export:end": (job: string, madeFrom?: MadeFrom) => exporter.endExport(job, madeFrom),
   }
 }

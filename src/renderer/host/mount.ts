@@ -78,6 +78,8 @@ export class Mount<Media extends MountMedia = MountMedia> {
   projectId: string
   overrides: NonNullable<CompileInfo["overrides"]> = {}
   code = ""
+  /** Why data that the composition had frames wait for isn't there. */
+  lostData: string | undefined
 
   readonly #mirror = new Mirror(this.world)
   readonly #isLong: boolean
@@ -202,7 +204,8 @@ export class Mount<Media extends MountMedia = MountMedia> {
   /** Waits for what the composition holds a frame for; tells whether some of it is still pending. */
   async settleHolds(): Promise<boolean> {
     if (!this.#realm || this.#isIdle) return false
-    const { pending } = await this.#call({ type: "holds" }, HOLDS_MS)
+    const { pending, lost } = await this.#call({ type: "holds" }, HOLDS_MS)
+    if (Array.isArray(lost) && lost.length > 0) this.lostData ??= String(lost[0])
     return Boolean(pending)
   }
 

@@ -48,6 +48,12 @@ export function rateOf({ media }: ExactMount, scene: SceneNode, spans: Spans): n
 /** Whoever only asks about a film waits this long for captions that are being made. What stands in their way is known by then. */
 export const SOON_MS = 3000
 
+/** Waits for the data that the composition loads before it is drawn, and for what it then shows. */
+export async function settleData(mount: ExactMount, patienceMs: number): Promise<void> {
+  await within(patienceMs, mount.settleHolds())
+  await mount.media.settle(mount.world.root)
+}
+
 /**
  * Waits until the captions below have their transcripts. Those made from the scene's own sound take minutes the first
  * time: `patienceMs` says how long to wait for them.
@@ -57,11 +63,16 @@ export async function settleCaptions({ media }: ExactMount, root: SceneNode, pat
   for (const node of captions) media.transcript(node)
   const settled = (isMade: boolean) =>
     Promise.all(captions.filter(({ props }) => !props.src === isMade).map((node) => media.transcriptSettled(node)))
+  await Promise.all([settled(false), within(patienceMs, settled(true))])
+}
+
+/** Waits for the work, and no longer than so. */
+async function within(ms: number, work: Promise<unknown>): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const late = new Promise((resolve) => {
-    if (patienceMs < Infinity) timer = setTimeout(resolve, patienceMs)
+    if (ms < Infinity) timer = setTimeout(resolve, ms)
   })
-  await Promise.all([settled(false), Promise.race([settled(true), late])])
+  await Promise.race([work, late])
   clearTimeout(timer)
 }
 

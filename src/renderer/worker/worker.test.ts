@@ -346,6 +346,60 @@ test("a check names what is wrong with a scene, the picture as a whole first", a
   expect(issues[0]!.ranges).toEqual([{ start: 0.5, end: 1 }])
 })
 
+test("a film that lacks a font, a picture of its animation or its data is exported only if the person says so", async () => {
+  const place = join(on.home, "lacking")
+  await mkdir(join(place, "assets"), { recursive: true })
+  const picture = { id: "logo", w: 10, h: 10, u: "images/", p: "logo.png", e: 0 }
+  const animation = { fr: 30, ip: 0, op: 30, w: 10, h: 10, layers: [], assets: [picture] }
+  await writeFile(join(place, "assets", "intro.json"), JSON.stringify(animation))
+  await writeFile(join(place, "package.json"), `{ "main": "index.tsx" }`)
+  const write = (hold: string, elements = "") =>
+    writeFile(
+      join(place, "index.tsx"),
+      `import { createEffect } from "solid-js"
+      import { useTicker } from "@pelmor/jsx"
+      const wait = () => Promise.reject(new Error("The server is down"))
+      export default () => {
+        const { time, hold } = useTicker()
+        ${hold}
+        return <stage>
+          <scene id="main" width={64} height={36}>
+            <text id="sure" end={1} fontFamily="No Such Font, Georgia, serif">Title</text>
+            ${elements}
+          </scene>
+        </stage>
+      }`,
+    )
+  await write(
+    "hold(wait)",
+    `<text id="title" end={1} fontFamily="No Such Font">Title</text><lottie id="intro" src="intro.json" end={1} />`,
+  )
+  const { id } = await on.app.services.projects.open(place)
+  const { offline } = await ask("export:check", { projectId: id, id: "main" })
+  expect(offline.map(({ kind, name, clips }) => [kind, name, clips])).toEqual([
+    ["font", "No Such Font", ["title"]],
+    ["parts", "intro.json", ["intro"]],
+    ["data", "data", ["main"]],
+  ])
+  const { issues } = await ask("check", { projectId: id, id: "main" })
+  const found = issues.filter(({ code }) => code === "source-error").map(({ message }) => message)
+  expect(found.sort()).toEqual(offline.map(({ reason }) => reason).sort())
+
+  const written = async (allowOffline: boolean) => {
+    const job = await exportScene(on.app.services, id, "main", undefined, { allowOffline, isBeside: true })
+    await job.finished.catch(() => {})
+    return [job.state, job.error, job.offline?.length]
+  }
+  expect(await written(false)).toEqual(["failed", expect.stringContaining("No Such Font isn't installed"), 3])
+  expect(await written(true)).toEqual(["done", undefined, 3])
+
+  // Only a later frame asks for it.
+  await write("createEffect(() => { if (time() > 0.5) hold(wait) })")
+  await on.app.services.projects.compile(id)
+  expect(await written(false)).toEqual(["failed", expect.stringContaining("The server is down"), 1])
+  expect(await written(true)).toEqual(["done", undefined, 1])
+})
+
 test("a check names an end in black, whatever goes on without a picture", async () => {
   const place = join(on.home, "ending")
   await mkdir(place)

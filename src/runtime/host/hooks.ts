@@ -51,15 +51,20 @@ function reachHost(hook: string): Host {
   return host
 }
 
-function hold({ holding, holds }: Host, work: Promise<unknown> | (() => unknown)): void {
+function hold({ holding, holds, lost }: Host, work: Promise<unknown> | (() => unknown)): void {
   if (!holding) return
   let late: ReturnType<typeof setTimeout> | undefined
   const timeout = new Promise<void>((end) => {
-    late = setTimeout(end, HOLD_MS)
+    late = setTimeout(() => {
+      lost.add(`it took longer than ${HOLD_MS / 1000} s`)
+      end()
+    }, HOLD_MS)
   })
-  const done = new Promise((end) => end(typeof work === "function" ? work() : work)).catch((error) =>
-    console.warn("[hold] rejected:", error),
-  )
+  const done = new Promise((end) => end(typeof work === "function" ? work() : work)).catch((error) => {
+    console.warn("[hold] rejected:", error)
+    // Whoever asks anew gives up what it asked for before.
+    if (error?.name !== "AbortError") lost.add(String(error?.message || error))
+  })
   const held = Promise.race([done, timeout]).then(() => {
     clearTimeout(late)
     holds.delete(held)

@@ -18,6 +18,8 @@ export interface Host {
   readonly setResolution: Setter<number>
   /** Work that must end before a frame is sampled. Each entry settles in time and never fails. */
   readonly holds: Set<Promise<void>>
+  /** Why some of it came to nothing. */
+  readonly lost: Set<string>
   /** Whether `hold` records work: only for captures and exports. */
   holding: boolean
   /** The live value of each `@inspect` constant by "<file>:<name>". */
@@ -47,6 +49,7 @@ export function createHost(world: World, inspect: Iterable<[key: string, value: 
     resolution,
     setResolution,
     holds: new Set(),
+    lost: new Set(),
     holding: false,
     inspect: new Map(signals),
     inspectDefaults: new Map(),

@@ -45,6 +45,8 @@ export interface FromRealm {
   error?: string
   /** Whether held work, or a font that loads, is still to be waited for. */
   pending?: boolean
+  /** Why held work came to nothing so far. */
+  lost?: string[]
 }
 
 /**

@@ -46,9 +46,17 @@ const GENERIC = /^(serif|sans-serif|monospace|cursive|fantasy|system-ui|ui-[a-z-
 
 /** The families of a list, each in quotes of its own: a name may hold an apostrophe or begin with a digit. */
 function familyList(fontFamily: string): string {
-  const names = fontFamily.split(",").map((name) => name.trim().replace(/^(["'])(.*)\1$/, "$2"))
-  return names.map((name) => (GENERIC.test(name) ? name : `"${name.replaceAll('"', "")}"`)).join(", ")
+  return familyNames(fontFamily)
+    .map((name) => (isGenericFamily(name) ? name : `"${name.replaceAll('"', "")}"`))
+    .join(", ")
 }
+
+/** The names in what an element may write: one or a list. */
+export const familyNames = (fontFamily: string): string[] =>
+  fontFamily.split(",").map((name) => name.trim().replace(/^(["'])(.*)\1$/, "$2"))
+
+/** Whether every machine has a font for it. */
+export const isGenericFamily = (name: string): boolean => GENERIC.test(name)
 
 export function applyCase(text: string, textCase: string): string {
   if (textCase === "upper") return text.toUpperCase()

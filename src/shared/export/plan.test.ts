@@ -40,10 +40,14 @@ test("offline media is counted by its clips and named by its files", () => {
   expect(offlineSentence([media("a.mp4", "x", "y"), media("b.wav", "z")])).toBe("3 clips are offline: a.mp4 and b.wav")
   const four = ["a", "b", "c", "d"].map((name) => media(name))
   expect(offlineSentence(four)).toBe("4 clips are offline: a, b and 2 more")
-  const captions = { src: "", name: "captions", clips: [], reason: "No network." }
+  const captions = { kind: "captions" as const, src: "", name: "captions", clips: [], reason: "No network." }
   expect([offlineSentence([captions]), lackOf([captions])]).toEqual([
     "The captions can't be made: No network",
     "without captions",
   ])
-  expect(lackOf([media("a.mp4"), captions])).toBe("with a Media Offline slate and without captions")
+  const font = { kind: "font" as const, src: "", name: "Title", clips: [], reason: "The font Title isn't installed." }
+  expect(offlineSentence([font, media("a.mp4")])).toBe("1 clip is offline: a.mp4. The font Title isn't installed")
+  expect(lackOf([media("a.mp4"), captions, font, font])).toBe(
+    "with a Media Offline slate, without captions and in another font",
+  )
 })

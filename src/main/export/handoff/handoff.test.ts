@@ -54,7 +54,10 @@ test.each<[HandoffFormat, Partial<HandoffPlan>, RegExp]>([
   ["srt", {}, /^Scene main has no <captions> to export\. Add one/],
   [
     "srt",
-    { words: HELLO.words, offline: [{ src: "", name: "captions", clips: [], reason: "No network." }] },
+    {
+      words: HELLO.words,
+      offline: [{ kind: "captions" as const, src: "", name: "captions", clips: [], reason: "No network." }],
+    },
     /^The captions can't be made: No network\.$/,
   ],
   ["vtt", { captions: 1 }, /^The captions in scene main have no words in the range\./],

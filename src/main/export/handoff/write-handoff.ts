@@ -52,7 +52,7 @@ export async function handoffText(plan: HandoffPlan, format: HandoffFormat): Pro
 }
 
 function captions({ scene, words, captions, offline }: HandoffPlan, format: CaptionFormat) {
-  const unmade = offline.filter(({ src }) => src === "")
+  const unmade = offline.filter(({ kind }) => kind === "captions")
   if (unmade.length > 0) throw new HandoffError(`${offlineSentence(unmade)}.`)
   const cues = captionCues(words)
   if (cues.length === 0) {

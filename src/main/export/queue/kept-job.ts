@@ -1,11 +1,13 @@
 import { z } from "zod"
 import { STATES } from "../../../shared/export/job"
+import { LACK_KINDS } from "../../../shared/export/offline"
 
 const text = z.string().min(1)
 const level = z.number().nullable()
 const optional = <T extends z.ZodType>(type: T) => type.optional().catch(undefined)
 
 const offlineMedia = z.object({
+  kind: optional(z.enum(LACK_KINDS)),
   src: z.string(),
   name: z.string(),
   clips: z.array(z.string()),

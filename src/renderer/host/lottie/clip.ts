@@ -24,9 +24,9 @@ export interface LottieSource {
 export async function openLottie(source: LottieSource): Promise<LottieClip> {
   const text = await readText(source.url)
   const facts = readLottie(text)
-  const { assets, warnings } = await gatherAssets(facts, source.abs)
+  const { assets, lacks } = await gatherAssets(facts, source.abs)
   const raster = await lottieRaster()
-  return new LottieClip(raster, raster.open(text, assets), facts, [...facts.warnings, ...warnings])
+  return new LottieClip(raster, raster.open(text, assets), facts, lacks)
 }
 
 export class LottieClip {
@@ -34,8 +34,8 @@ export class LottieClip {
     private readonly raster: LottieRaster,
     private readonly animation: LottieAnimation,
     readonly facts: LottieFacts,
-    /** Sentences about what will not show or sound as its author meant it. */
-    readonly warnings: readonly string[],
+    /** Sentences about the pictures and fonts that it needs and that aren't there. */
+    readonly lacks: readonly string[],
   ) {}
 
   /** The frame at `time` seconds, stretched to about that size. It is good until any clip's next one. */
@@ -76,20 +76,20 @@ const tooLarge = () => new Error("The animation is over 64 MB. Export it again w
 /** Reads what lies beside the file; the reader of the file has seen to it that no path leads out of its folder. */
 async function gatherAssets({ images, fonts }: LottieFacts, abs: string) {
   const assets: LottieAssets = {}
-  const warnings: string[] = []
+  const lacks: string[] = []
   const readImage = async ({ name, path }: LottieFacts["images"][number]) => {
     const bytes = await readBeside(abs, path)
     if (bytes) assets[name] = bytes
-    else warnings.push(`The animation's image ${name} could not be read, so it doesn't show.`)
+    else lacks.push(`The animation's image ${name} could not be read, so it doesn't show.`)
   }
   const readFont = async (font: LottieFont) => {
     const bytes = (await readBeside(abs, font.path)) ?? (await findFont(font))
-    if (!bytes) warnings.push(`The font ${font.name} was not found; the animation's text is set in Inter instead.`)
+    if (!bytes) lacks.push(`The font ${font.name} was not found; the animation's text is set in Inter instead.`)
     const found = bytes ?? (await findFont(STAND_IN))
     if (found) assets[font.name] = found
   }
   await Promise.all([...images.map(readImage), ...fonts.map(readFont)])
-  return { assets, warnings }
+  return { assets, lacks }
 }
 
 async function readBeside(abs: string, path: string | null): Promise<ArrayBuffer | undefined> {

@@ -9,7 +9,7 @@ export async function open(abs: string): Promise<readonly string[] | string> {
   try {
     const clip = await openLottie({ abs, url: pelmorAddress(`pelmor-media://file/${encodeURIComponent(abs)}`) })
     clips.set(abs, clip)
-    return clip.warnings
+    return [...clip.facts.warnings, ...clip.lacks]
   } catch (error) {
     return (error as Error).message
   }

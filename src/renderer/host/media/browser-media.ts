@@ -20,7 +20,10 @@ import type { Props, SceneNode } from "../../../runtime/scene/node"
 import type { MediaInfo, SyncResult } from "../../../runtime/timing/media-lookup"
 import type { Spans } from "../../../runtime/timing/spans"
 import { syncTarget } from "../../../runtime/timing/sync"
+import type { Lack } from "../../../shared/export/offline"
 import type { Generation } from "../../../shared/worker/films"
+import { familiesOf } from "../../fonts/load"
+import { missingFonts } from "../../fonts/missing"
 import { htmlImage, htmlPending, htmlSources, releaseHtml } from "../html/html-layer"
 import type { MountMedia } from "../mount"
 import { shadersSettled } from "../shaders/shader-runner"
@@ -38,6 +41,11 @@ import { ShaderPaints } from "./shader-paints"
 import { type SourceFile, Sources } from "./sources"
 import { Syncs } from "./syncs"
 import { Transcripts } from "./transcripts"
+
+const WRITES: ReadonlySet<string> = new Set(["text", "captions"])
+
+const fontSentence = (name: string) =>
+  `The font ${name} isn't installed here, so its words are set in another one. Install it, or choose another.`
 
 export class BrowserMedia implements MediaProvider, MountMedia {
   live = true
@@ -67,6 +75,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
   /** The pages of HTML, each with how many pixels it was prepared with for one of its own. */
   readonly #pages = new Map<number, number>()
   readonly #notify: () => void
+  #missingFonts: ReadonlySet<string> = new Set()
 
   /**
    * `invalidate` hears that timing may have changed, `notify` that there is something new to draw. With the key of a
@@ -105,9 +114,25 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     return this.#transcripts.generations
   }
 
-  /** Why captions that are made from their scene's sound have no words although something is said there. */
-  captionsFailure(node: SceneNode): string | undefined {
-    return this.#transcripts.failure(node)
+  /**
+   * What an element needs and doesn't have, though it shows: the words that its scene says, the pictures of an animation,
+   * a font. Files and fonts are known after `inspect`.
+   */
+  lacksOf(node: SceneNode): Lack[] {
+    const { tag, props } = node
+    if (tag === "lottie") {
+      const file = typeof props.src === "string" ? this.#sources.file(props.src) : undefined
+      if (!file) return []
+      return this.#lotties.lacks(file).map((reason) => ({ kind: "parts", name: String(props.src), reason }))
+    }
+    const failure = tag === "captions" ? this.#transcripts.failure(node) : undefined
+    const fonts = WRITES.has(tag) ? [...node.walk()].flatMap(familiesOf) : []
+    return [
+      ...(failure === undefined ? [] : [{ kind: "captions" as const, name: "captions", reason: failure }]),
+      ...Array.from(new Set(fonts))
+        .filter((name) => this.#missingFonts.has(name))
+        .map((name) => ({ kind: "font" as const, name, reason: fontSentence(name) })),
+    ]
   }
 
   resolve(src: string): SourceFile | undefined {
@@ -220,7 +245,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     await this.#syncs.settled()
   }
 
-  /** Looks into the files that the tree names, so that `errors` tells of damaged ones too. */
+  /** Looks into the files and for the fonts that the tree names, so that `errors` and `lacksOf` tell of all of them. */
   async inspect(root: SceneNode): Promise<void> {
     const named = filesBelow(root)
     await this.#sources.settled(named.map(({ src }) => src))
@@ -231,6 +256,7 @@ export class BrowserMedia implements MediaProvider, MountMedia {
         if (damage) this.#sources.report(file, damage)
       }),
     )
+    this.#missingFonts = await missingFonts([...root.walk()].flatMap(familiesOf))
   }
 
   syncsSettled(): Promise<void> {

@@ -26,6 +26,11 @@ export class Lotties {
     return this.#open(file).hasFailed === true
   }
 
+  /** What the animation needs and doesn't have, in sentences. */
+  lacks(file: SourceFile): readonly string[] {
+    return this.#open(file).clip?.lacks ?? []
+  }
+
   async read(file: SourceFile): Promise<void> {
     await this.#open(file).opening
   }
@@ -53,7 +58,7 @@ export class Lotties {
           (clip) => {
             if (this.#isClosed || this.#files.get(file.url) !== opened) return clip.close()
             opened.clip = clip
-            this.sources.report(file, undefined, clip.warnings)
+            this.sources.report(file, undefined, clip.facts.warnings)
           },
           (error: Error) => {
             opened.hasFailed = true

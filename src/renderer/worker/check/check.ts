@@ -19,10 +19,12 @@ import {
   lengthOf,
   SOON_MS,
   settleCaptions,
+  settleData,
   withMount,
   workAreaOf,
 } from "../exact-frame"
 import { type NarrationEnd, narrationEnd, narrationEndSentence } from "../plan/narration-end"
+import { lostData } from "../plan/offline-media"
 import { gapsIn } from "./coverage"
 import { cutIssues } from "./cut-issues"
 import { findFadingIn } from "./fading-in"
@@ -31,6 +33,7 @@ import { type Survey, survey } from "./survey"
 
 export function check({ id, ...film }: FilmOrder & { id: string }): Promise<FilmCheck> {
   return withMount(film, async (mount) => {
+    await settleData(mount, SOON_MS)
     const root = mount.world.find(id)
     // Captions without an end last as long as their words.
     await settleCaptions(mount, root.tag === "scene" ? root : (enclosingScene(root) ?? root), SOON_MS)
@@ -100,12 +103,13 @@ function isColoured(fill: unknown): boolean {
 const endsInBlack = ({ start, end }: Range) =>
   `It ends in black: no picture is scheduled for the last ${round(end - start)} s, while sound or captions go on. End them with the picture, or show something until then`
 
-function sceneFindings({ media, world }: ExactMount, scene: SceneNode, spans: Spans): Finding[] {
+function sceneFindings({ media, world, lostData: lost }: ExactMount, scene: SceneNode, spans: Spans): Finding[] {
   const length = lengthOf(scene, spans)
   const stray = strayDuration(scene, length)
   const mismatch = rateMismatch(scene, spans, media)
   const narration = narrationEnd(media, world.scenes(), spans)
   return [
+    ...(lost === undefined ? [] : [error("source-error", lostData(lost, scene).reason, scene)]),
     ...(stray ? [warning("timing-warning", stray, scene)] : []),
     ...(narration && narration.scene === scene && narration.unheard > 0 ? [unheard(narration)] : []),
     ...(mismatch ? [warning("frame-rate-mismatch", mismatch, scene)] : []),

@@ -3,6 +3,7 @@ import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { mount, node } from "../../../runtime/scene/test-tree"
 import { resolveWorld } from "../../../runtime/timing/resolve"
 import { SCENE_CLOCK } from "../../../runtime/timing/scene-clock"
+import type { Lack } from "../../../shared/export/offline"
 import { gapsIn } from "./coverage"
 import { issuesFrom } from "./finding"
 import { survey } from "./survey"
@@ -10,6 +11,7 @@ import { survey } from "./survey"
 const media = {
   errors: new Map([["gone.mp4", "There is no such file."]]),
   warnings: new Map([["ring.json", ["It has an expression, which isn't run."]]]),
+  lacksOf: ({ props }: SceneNode) => (props.lacks as Lack[] | undefined) ?? [],
   generations: [{ element: "index.tsx:said", state: "failed", error: "No speech was found." }],
 }
 
@@ -53,6 +55,11 @@ test.each<[what: string, element: SceneNode, findings: string[]]>([
     "that shows less than its file",
     box({ src: "ring.json" }),
     ["source-warning: ring.json: It has an expression, which isn't run."],
+  ],
+  [
+    "without its font",
+    box({ lacks: [{ kind: "font", name: "Title", reason: "The font Title isn't installed." }] }),
+    ["source-error: The font Title isn't installed."],
   ],
   [
     "without its words",

@@ -6,6 +6,7 @@ import { GPU_PAINT_TAGS } from "../../../runtime/shader/gpu-paints"
 import { clipTimeKeyframes, defaultLength, strayDuration } from "../../../runtime/timing/findings"
 import { clockInside, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
+import type { Lack } from "../../../shared/export/offline"
 import { round } from "../../../shared/numbers"
 import { COMPOSITION_TAGS, MEDIA_TAGS, VISUAL_TAGS } from "../../../shared/source/tags"
 import { EDGE } from "../../../shared/time"
@@ -25,6 +26,7 @@ const KIND: ReadonlyMap<string, string> = new Map([
 export interface SurveyedMedia {
   errors: ReadonlyMap<string, string>
   warnings: ReadonlyMap<string, readonly string[]>
+  lacksOf(element: SceneNode): readonly Lack[]
   generations: readonly { element?: string; state: string; error?: string }[]
 }
 
@@ -150,7 +152,8 @@ export function isFaded(node: SceneNode): boolean {
   return node.props.opacity === 0 && !tracksOf(node).some(({ props }) => props.property === "opacity")
 }
 
-function sourceFindings(node: SceneNode, { errors, warnings, generations }: SurveyedMedia): Finding[] {
+function sourceFindings(node: SceneNode, media: SurveyedMedia): Finding[] {
+  const { errors, warnings, generations } = media
   const { src } = node.props
   const findings = filesOf(node).flatMap((src) => {
     const failure = errors.get(src)
@@ -158,6 +161,9 @@ function sourceFindings(node: SceneNode, { errors, warnings, generations }: Surv
   })
   for (const sentence of (typeof src === "string" && warnings.get(src)) || []) {
     findings.push(warning("source-warning", `${src}: ${sentence}`, node))
+  }
+  for (const { kind, reason } of media.lacksOf(node)) {
+    if (kind !== "captions") findings.push(error("source-error", reason, node))
   }
   const generation = node.tag === "captions" ? generations.find(({ element }) => element === node.source) : undefined
   if (generation?.state === "failed") {

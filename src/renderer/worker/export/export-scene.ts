@@ -12,11 +12,11 @@ import { Failure } from "../../../shared/failure"
 import { exactRate } from "../../../shared/frame-rate"
 import { frameTime } from "../../../shared/time"
 import { bridge } from "../../host/bridge"
-import { drawExactly, type ExactMount, rateOf, settleCaptions, withMount } from "../exact-frame"
+import { drawExactly, type ExactMount, rateOf, settleCaptions, settleData, withMount } from "../exact-frame"
 import { audioPlan } from "../plan/audio-plan"
-import { offlineMedia } from "../plan/offline-media"
+import { lostData } from "../plan/offline-media"
 import type { Window } from "../plan/scene-clips"
-import { requiredSpan } from "./covered"
+import { missingIn, requiredSpan } from "./covered"
 import { type PictureReader, pictureReader } from "./picture-reader"
 
 const running = new Map<string, AbortController>()
@@ -40,6 +40,7 @@ export function cancelExport(jobId: string): void {
 
 async function exportFrom(mount: ExactMount, order: ExportOrder, signal: AbortSignal): Promise<void> {
   signal.throwIfAborted()
+  await settleData(mount, Infinity)
   const scene = mount.scene(order.id)
   await settleCaptions(mount, scene, Infinity)
   await mount.media.inspect(scene)
@@ -87,7 +88,7 @@ function planExport(mount: ExactMount, scene: SceneNode, window: Window, order: 
   const { media } = mount
   const spans = mount.spans()
   const { width, height } = frameSize(scene)
-  const offline = offlineMedia(media, scene, spans, window)
+  const offline = missingIn(mount, scene, window)
   const fps = order.fps ? exactRate(order.fps).value : rateOf(mount, scene, spans)
   const frames = Math.max(1, Math.round((window[1] - window[0]) * fps))
   return {
@@ -131,6 +132,7 @@ async function drawFrames(
     return reply
   }
   let reading: Promise<Uint8Array> | undefined
+  let { lostData: isTold } = mount
   const tenth = Math.ceil(frames / 10)
   for (let i = 0; i < frames; i++) {
     signal.throwIfAborted()
@@ -139,6 +141,10 @@ async function drawFrames(
     const following = i + 1 < frames ? frameTime(start, i + 1, fps) : undefined
     const placing = { ...place, backdrop: alpha ? undefined : "#000" }
     const planes = await drawExactly(picture, mount, scene, time, placing, following, pixels === "yuv420p")
+    if (mount.lostData !== isTold) {
+      isTold = mount.lostData
+      await inFlight.push(bridge.invoke("export:lacks", jobId, lostData(isTold!, scene)))
+    }
     if (planes) {
       // The pictures before them go first, and the next frame takes their memory.
       await reading?.catch(() => {})

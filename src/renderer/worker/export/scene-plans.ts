@@ -8,20 +8,19 @@ import type { Address } from "../../../shared/source/edits"
 import type { SceneRequest, SceneSound } from "../../../shared/worker/films"
 import { filesBelow } from "../../host/media/named-files"
 import { sourceKey } from "../../host/media/source-key"
-import { lengthOf, rateOf, SOON_MS, settleCaptions, withMount, workAreaOf } from "../exact-frame"
+import { lengthOf, rateOf, SOON_MS, settleCaptions, settleData, withMount, workAreaOf } from "../exact-frame"
 import { audioPlan } from "../plan/audio-plan"
 import { handoffClips } from "../plan/handoff-plan"
-import { offlineMedia } from "../plan/offline-media"
-import { coveredSpan, requiredSpan } from "./covered"
+import { coveredSpan, missingIn, requiredSpan } from "./covered"
 
 /** The media that an export would miss. */
 export function exportCheck({ id, range, ...film }: SceneRequest): Promise<{ offline: OfflineMedia[] }> {
   return withMount(film, async (mount) => {
+    await settleData(mount, SOON_MS)
     const scene = mount.scene(id)
     await settleCaptions(mount, scene, SOON_MS)
     await mount.media.inspect(scene)
-    const spans = mount.spans()
-    return { offline: offlineMedia(mount.media, scene, spans, coveredSpan(mount, scene, range)) }
+    return { offline: missingIn(mount, scene, coveredSpan(mount, scene, range)) }
   })
 }
 

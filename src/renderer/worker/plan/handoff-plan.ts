@@ -53,7 +53,9 @@ export function handoffClips(
       words.push(...wordsIn(transcript, clip, window[0]))
     } else if (word) left[word] = (left[word] ?? 0) + 1
   }
-  const offline = offlineMedia(media, scene, spans, window).filter(({ src }) => src === "" || !media.resolve(src))
+  const offline = offlineMedia(media, scene, spans, window).filter(({ kind, src }) =>
+    kind === undefined ? !media.resolve(src) : kind === "captions",
+  )
   return { clips, words: words.sort((a, b) => a.start - b.start), captions, offline, left }
 }
 

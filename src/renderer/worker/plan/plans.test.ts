@@ -6,6 +6,7 @@ import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { mount, node } from "../../../runtime/scene/test-tree"
 import { resolveWorld } from "../../../runtime/timing/resolve"
 import { clocks } from "../../../runtime/timing/spans"
+import type { Lack } from "../../../shared/export/offline"
 import type { AudioClip } from "../../../shared/export/plan"
 import type { ResolvedInfo } from "../../../shared/media/resolved-media"
 import { audioPlan } from "./audio-plan"
@@ -18,7 +19,7 @@ import type { Window } from "./scene-clips"
 const media = {
   info: (src: string) => (src.startsWith("gone") ? { error: "It is gone." } : { duration: 60 }),
   errors: new Map([["gone/b.mp4", "It is gone."]]),
-  captionsFailure: ({ props }: SceneNode) => props.failure as string | undefined,
+  lacksOf: ({ props }: SceneNode) => (props.lacks as Lack[] | undefined) ?? [],
   resolve(src: string) {
     const types: Record<string, ResolvedInfo> = {
       "silent.mp4": { type: "video", hasAudio: false },
@@ -133,12 +134,22 @@ test("files that can't be read are named once, with all clips that miss them", (
   ])
 })
 
-test("captions that can't be made are missing, too", () => {
-  const captions = node("captions", { id: "words", failure: "There is no network." })
-  const { scene, spans } = sceneOf({}, clip("audio", { end: 5 }), captions, node("captions", {}))
+test("words and fonts that can't be had are missing, too", () => {
+  const captions: Lack = { kind: "captions", name: "captions", reason: "There is no network." }
+  const font: Lack = { kind: "font", name: "Title", reason: "The font Title isn't installed." }
+  const { scene, spans } = sceneOf(
+    {},
+    clip("audio", { end: 5 }),
+    node("captions", { id: "words", lacks: [captions, font] }),
+    node("rect", { id: "card", end: 5 }, node("text", { lacks: [font] }), node("text", { lacks: [font] })),
+    node("text", { start: 4, lacks: [font] }),
+  )
   expect(offlineMedia(media, scene, spans, [0, 3])).toEqual([
-    { src: "", name: "captions", clips: ["words"], reason: "There is no network." },
+    { src: "", clips: ["words"], ...captions },
+    { src: "", clips: ["words", "card"], ...font },
   ])
+  const { offline } = handoffClips(media, scene, spans, [0, 3], { width: 1, height: 1 })
+  expect(offline.map(({ kind }) => kind)).toEqual(["captions"])
 })
 
 test.each<[what: string, scene: Props, narration: Props, picture: Props, sentence?: string]>([

@@ -55,7 +55,7 @@ test("each question is asked once, and a numbered name lasts as long as its form
 
 test("only a film misses captions that can't be made", async () => {
   const { form, asked } = await film()
-  const captions = [{ src: "", name: "captions", clips: [], reason: "No network." }]
+  const captions = [{ kind: "captions" as const, src: "", name: "captions", clips: [], reason: "No network." }]
   asked["project:export-check"]!.mockResolvedValue({ offline: captions })
   await form.start()
   expect(form.offlineAsked()).toEqual(captions)

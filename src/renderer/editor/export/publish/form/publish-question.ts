@@ -40,7 +40,7 @@ export function publishQuestion(plan: PublishPlan): Question | undefined {
     ...(offline.length > 0
       ? [
           {
-            title: offlineFiles(offline).length > 0 ? "Publish with media offline?" : "Publish without captions?",
+            title: offlineFiles(offline).length > 0 ? "Publish with media offline?" : `Publish ${lackOf(offline)}?`,
             body: `${offlineSentence(offline)}. The video goes out ${lackOf(offline)}.`,
             confirm: "Publish Anyway",
           },
