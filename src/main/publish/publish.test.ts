@@ -414,6 +414,11 @@ test("a date moves with what waits on YouTube for it, or stays where that is", a
     await expect(on.publishing.moveDate("film", at, scene)).rejects.toThrow(why)
     expect([dates(), await said(), on.plan.publishAt]).toEqual([[saturday, sunday], dates(), saturday])
   }
+  // A date that YouTube never heard of goes with a refusal, and touches no other video.
+  await sayDate(on.publishing.dates, "film", "short", localIso(friday))
+  on.plan.publishAt = localIso(friday)
+  await expect(on.publishing.moveDate("film", sunday!)).rejects.toThrow('"Launch" still goes public')
+  expect([on.plan.publishAt, await said()]).toEqual([saturday, [saturday, localIso(friday)]])
   await writeFile(join(on.home, "publish.json"), "{,}")
   await expect(on.publishing.moveDate("film", sunday!)).rejects.toThrow("publish.json")
   expect(on.plan.publishAt).toBe(saturday)

@@ -12,7 +12,7 @@ import {
 import { firstOf } from "../../shared/publish/video-dates"
 import { log } from "../log/log"
 import { type DateUses, followVideo, sayDate, videoPlan } from "./dates"
-import { recordsOf, videoDatesOf } from "./records"
+import { publishedOf, recordsOf } from "./records"
 import type { VideoState, YouTubeApi } from "./youtube/api"
 import { bare, YouTubeError } from "./youtube/errors"
 import { isWaiting } from "./youtube/own-video"
@@ -125,21 +125,19 @@ export async function moveDate(
   publishAt: string | null,
   scene?: string,
 ): Promise<PublishRecord[]> {
-  const dir = uses.dir(projectId)
   // Before anything moves: what can't be read may wait on YouTube for the old date.
-  const held = heldVideos(await recordsOf(dir), scene)
-  const waits = async (scene?: string) => heldVideo(await recordsOf(dir), scene)
-  if (publishAt === null) {
-    const waiting = await waits(scene ?? firstOf(await videoDatesOf(dir)))
-    if (waiting) throw stillGoesPublic(waiting, "To stop that, delete it in YouTube Studio.")
-  }
-  const say = async (at: string | null | undefined) => {
-    if (scene === undefined) await uses.setPlan(projectId, { publishAt: at ?? null })
+  const { records, dates } = await publishedOf(uses.dir(projectId))
+  const isOut = scene === undefined && (await uses.plan(projectId))?.stage === "published"
+  // The project's date is that of its first video; the others have their own.
+  const own = scene ?? firstOf(dates)
+  const held = isOut ? [] : heldVideos(records, own)
+  if (publishAt === null && held[0]) throw stillGoesPublic(held[0], "To stop that, delete it in YouTube Studio.")
+
+  const say = async (at: string | null) => {
+    if (scene === undefined) await uses.setPlan(projectId, { publishAt: at })
     else if (at) await sayDate(uses, projectId, scene, at)
     else await followVideo(uses, projectId, scene, "gone")
   }
-  const plan = scene === undefined ? await uses.plan(projectId) : (await videoPlan(uses, projectId, scene)).plan
-  const before = plan?.publishAt
   await say(publishAt)
   const moved: PublishRecord[] = []
   for (const video of held) {
@@ -148,10 +146,10 @@ export async function moveDate(
     try {
       moved.push(await reschedule(uses, projectId, video.postId))
     } catch (error) {
-      // Unless the project has heard meanwhile what became of the video.
-      const stays = await waits(video.sceneId)
+      const stays = heldVideo(await recordsOf(uses.dir(projectId)), own)
+      // The project has heard meanwhile what became of the video.
       if (!stays) throw error
-      await say(before)
+      await say(stays.publishAt!)
       throw stillGoesPublic(stays, (error as Error).message)
     }
   }

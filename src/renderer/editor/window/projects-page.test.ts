@@ -123,7 +123,7 @@ test("a date is saved once it is whole, and moves when the project is dragged to
   const days = await page.$$eval("[role=gridcell]", (cells) => cells.map((cell) => cell.ariaLabel))
   const on = (day: number) => `[aria-label="${days[day]}"] ::-p-text(Dawn v1.2)`
   await drag('[role=gridcell] [draggable="true"]', `[aria-label="${days[9]}"]`)
-  await (await find(on(9))).click({ button: "right" })
+  await page.locator(on(9)).click({ button: "right" })
   await choose("Rename")
   await find(`[aria-label="${days[9]}"] [aria-label="Project name"]:focus`)
   await page.keyboard.press("Escape")
@@ -139,10 +139,10 @@ test("a date is saved once it is whole, and moves when the project is dragged to
   await drag(`[aria-label="${days[9]}"] [draggable="true"]`, `[aria-label="${days[11]}"]`)
   await find('::-p-text("Dawn" still goes public on YouTube)')
   await find(on(9))
-  expect((await planOf("Dawn v1.2")).publishAt).toBe(publishAt)
+  expect((await planOf("Dawn v1.2")).publishAt).toBe(at)
   // What can't be read may be a video that nobody took back.
   await writeFile(records, "{,}")
-  await (await find(on(9))).click({ button: "right" })
+  await page.locator(on(9)).click({ button: "right" })
   await choose("Move to Trash…")
   await find("dialog ::-p-text(A video of it may still go public on YouTube)")
   await page.keyboard.press("Escape")
