@@ -15,9 +15,6 @@ export const LONGEST_FILM = 100 * 3600
 /** Frame times and span edges are sums of fractions such as 1/30 and can land a bit either side of each other. */
 export const EDGE = 1e-6
 
-/** A sum of fractions can land a hair before the frame that is meant, so lookups by a frame's number go this much later. */
-export const FRAME_MARGIN = 0.0002
-
 /**
  * Some containers round a frame's time to the millisecond, so a frame may begin this much late and still be in time. Media
  * elements are sought this much later, too: at its exact time they can show the frame before it.
@@ -70,7 +67,7 @@ export function timeProp(value: unknown, fps: number): number | undefined {
  */
 export function snapToPart(seconds: number, fps: number): number {
   for (let parts = 1; parts <= FINEST_PART; parts++) {
-    const near = snapToFrame(seconds, fps * parts)
+    const near = Math.round(seconds * fps * parts) / (fps * parts)
     if (Math.abs(near - seconds) <= 0.0005 + EDGE) return near
   }
   return seconds
@@ -78,12 +75,16 @@ export function snapToPart(seconds: number, fps: number): number {
 
 const FINEST_PART = 8
 
+/** Times that are rounded to the millisecond, and sums of such, are no more than this beside what is meant. */
+export const OFF_FRAME_S = 0.0016
+
 /**
  * The nearest frame's time, at the rate of the scene that the time is in (30000/1001 for 29.97). Cuts land there, and
- * whoever plans one counts with these times; where no rate is known a frame lasts 1/30 s.
+ * whoever plans one counts with these times; where no rate is known a frame lasts 1/30 s. What lies halfway goes to the
+ * later frame, also where it was rounded to the millisecond before it: both ends of a clip then go the same way.
  */
 export function snapToFrame(seconds: number, fps = FPS): number {
-  return Math.round(seconds * fps) / fps
+  return Math.round(seconds * fps + Math.min(0.00051 * fps, 0.05)) / fps
 }
 
 /** That time as it is written in a source: milliseconds are exact enough to be read as the same frame. */
@@ -91,17 +92,21 @@ export function writtenFrame(seconds: number, fps = FPS): number {
   return round(snapToFrame(seconds, fps))
 }
 
-/** A compact label such as "08s10f". */
+/** A compact label such as "08s10f". Its seconds are those of a clock, at every rate, and its frames count from there. */
 export function timecode(seconds: number, fps = FPS): string {
-  const { hours, minutes, seconds: rest, frames } = fields(seconds, fps)
-  const label = [part(hours, "h"), part(minutes, "m"), part(rest, "s"), part(frames, "f")].join("")
-  return label || "0f"
+  const frame = Math.round(Math.max(0, seconds) * fps)
+  const whole = Math.floor(frame / fps + EDGE)
+  const frames = frame - Math.ceil((whole - EDGE) * fps)
+  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60]
+  return [part(hours, "h"), part(minutes, "m"), part(whole % 60, "s"), part(frames, "f")].join("") || "0f"
 }
 
 /** "HH:MM:SS:FF"; hours don't wrap at 24. */
 export function smpte(seconds: number, fps = FPS): string {
-  const { hours, minutes, seconds: rest, frames } = fields(seconds, fps)
-  return [hours, minutes, rest, frames].map(twoDigits).join(":")
+  const base = frameBase(fps)
+  const total = Math.round(Math.max(0, seconds) * fps)
+  const whole = Math.floor(total / base)
+  return [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60, total % base].map(twoDigits).join(":")
 }
 
 /** How many frames one second of a timecode counts: 30 at 29.97. */
@@ -148,18 +153,6 @@ function readClock(text: string): number {
     total = total * 60 + Number(digits)
   }
   return negative ? -total : total
-}
-
-function fields(seconds: number, fps: number) {
-  const base = frameBase(fps)
-  const total = Math.round(Math.max(0, seconds) * fps)
-  const whole = Math.floor(total / base)
-  return {
-    hours: Math.floor(whole / 3600),
-    minutes: Math.floor(whole / 60) % 60,
-    seconds: whole % 60,
-    frames: total % base,
-  }
 }
 
 const twoDigits = (n: number) => String(n).padStart(2, "0")

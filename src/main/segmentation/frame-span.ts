@@ -1,4 +1,5 @@
 import { invalidInput } from "../../shared/failure"
+import { shownFrame } from "../../shared/frame-rate"
 import { round } from "../../shared/numbers"
 
 export interface FrameSpan {
@@ -23,14 +24,14 @@ export function frameSpan({ time, start = 0, end, preview }: Wanted, duration: n
     invalidInput(`${what} ${round(seconds)}s is past the video's end (${duration.toFixed(2)}s).`)
   if (time > duration) throw pastEnd("time", time)
   const total = Math.max(1, Math.ceil(duration * fps - 1e-6))
-  const shown = Math.round(time * fps)
+  const shown = shownFrame(time, fps)
   if (preview) {
     const frame = Math.min(shown, total - 1)
     return { seedFrame: frame, first: frame, count: 1 }
   }
-  const first = Math.round(start * fps)
+  const first = shownFrame(start, fps)
   if (first >= total) throw pastEnd("start", start)
-  const behind = Math.min(total, end === undefined ? total : Math.round(end * fps))
+  const behind = Math.min(total, end === undefined ? total : shownFrame(end - 0.001, fps) + 1)
   const count = Math.max(1, behind - first)
   return { seedFrame: Math.min(Math.max(shown, first), first + count - 1), first, count }
 }

@@ -40,7 +40,7 @@ export function drawScene(ctx: Canvas2D, scene: SceneNode, time: number, options
   // Of the scene's geometry only its corners count: nothing moves or fades the frame.
   const still = { x: 0, y: 0, width, height, rotation: 0, scaleX: 1, scaleY: 1, opacity: 1 }
   const duration = options.spans.sceneDuration.get(scene) ?? 0
-  const clock = { u: time, local: time, child: time, rate: 1, duration }
+  const clock = { u: time, local: time, pictured: time, child: time, rate: 1, duration }
   scoped(ctx, () => {
     ctx.scale(options.scale, options.scale)
     drawWhole(drawing, scene, { ...clock, props, box: { ...boxOf(scene, props), ...still } }, drawFrame)

@@ -107,7 +107,7 @@ test("containers have a clock of their own and start with their first child", ()
   ])
   expect(spans.get(empty)).toMatchObject({ defaulted: true })
   expect(length).toBe(19)
-  expect(clocks(spans.get(fast)!, 2)).toEqual({ u: 0.5, local: 1, child: 2, duration: 2 })
+  expect(clocks(spans.get(fast)!, 2)).toEqual({ u: 0.5, local: 1, pictured: 1, child: 2, duration: 2 })
 })
 
 test("what stands in a box plays on the box's clock and leaves its length alone", () => {

@@ -2,23 +2,17 @@
 
 import { exactRate } from "../../shared/frame-rate"
 import { CONTAINER_TAGS } from "../../shared/source/tags"
-import { DEFAULT_DURATION, LONGEST_FILM, snapToFrame, timeProp } from "../../shared/time"
+import { DEFAULT_DURATION, LATE_FRAME_S, LONGEST_FILM } from "../../shared/time"
 import { transcriptEnd } from "../captions/transcript"
-import {
-  cutParts,
-  frameRateOf,
-  isClipPath,
-  isCut,
-  playbackRate,
-  type SceneNode,
-  sourceTimeOf,
-  timeOf,
-} from "../scene/node"
+import { cutParts, frameRateOf, isClipPath, isCut, playbackRate, type SceneNode, timeOf } from "../scene/node"
+import { joinCuts } from "./cuts"
 import { followedParts, followTarget } from "./follow"
 import { sceneRate, statedRate } from "./frame-rate"
 import type { MediaInfo, MediaLookup } from "./media-lookup"
-import { type Span, Spans, sequenceDuration } from "./spans"
-import { clipStart } from "./sync"
+import { alignRecordings } from "./recordings"
+import { type Span, Spans, sequenceDuration, type Written } from "./spans"
+import { clipHead } from "./sync"
+import { type Head, headOf, onFrame, sourceInOf, trimmedEnd, trimOf } from "./trim"
 
 /** Resolves all that `spans` doesn't hold yet. */
 export function resolveWorld(stage: SceneNode | undefined, media: MediaLookup, spans = new Spans()): Spans {
@@ -52,7 +46,7 @@ function takeRate(scene: SceneNode, rate: number, spans: Spans): boolean {
 }
 
 function layOut(scene: SceneNode, media: MediaLookup, spans: Spans): void {
-  const children = scene.nodeChildren().map((child) => resolveNode(child, media, spans))
+  const children = resolveClips(scene.nodeChildren(), media, spans)
   let length = 0
   for (const child of children) if (!child.open && child.end < Infinity) length = Math.max(length, child.end)
   length = Math.min(length, LONGEST_FILM)
@@ -60,6 +54,14 @@ function layOut(scene: SceneNode, media: MediaLookup, spans: Spans): void {
   resolveClipPaths(scene, length, spans)
   spans.set(scene, newSpan(0, length, 0, 1, 0))
   spans.sceneDuration.set(scene, length)
+}
+
+/** Resolves what plays on one clock. */
+function resolveClips(clips: readonly SceneNode[], media: MediaLookup, spans: Spans): Span[] {
+  const resolved = clips.map((clip) => resolveNode(clip, media, spans))
+  joinCuts(clips, spans)
+  alignRecordings(clips, spans)
+  return resolved
 }
 
 /** Resolves a node and all below it. */
@@ -80,7 +82,7 @@ function resolveInside(box: SceneNode, span: Span, media: MediaLookup, spans: Sp
   if (box.tag === "html" || box.children.length === 0) return
   // The words of a text in a text are the outer one's.
   const clips = box.nodeChildren().filter((child) => box.tag !== "text" || child.tag !== "text")
-  const children = clips.map((child) => resolveNode(child, media, spans))
+  const children = resolveClips(clips, media, spans)
   settle(box, children, (span.end - span.origin) * span.rate, spans)
 }
 
@@ -89,9 +91,9 @@ function spanOf(node: SceneNode, media: MediaLookup, spans: Spans): Span {
   if (tag === "captions") return captionsSpan(node, media, spans)
   if (tag === "lottie") return lottieSpan(node, media)
   if (tag === "video" || tag === "audio") {
-    const { start, isMeasured } = clipStart(node, media, spans)
-    const span = footageSpan(node, infoOf(node, media), start)
-    if (!isMeasured) span.pending = true
+    const head = clipHead(node, media, spans)
+    const span = footageSpan(node, infoOf(node, media), head ?? headOf(node))
+    if (!head) span.pending = true
     return span
   }
   if (props.syncTo !== undefined && props.syncTo !== null) {
@@ -101,20 +103,33 @@ function spanOf(node: SceneNode, media: MediaLookup, spans: Spans): Span {
   if (tag === "group" || tag === "sequence") return containerSpan(node, media, spans)
   if (tag === "image") {
     const info = infoOf(node, media)
-    if (info?.frames) return footageSpan(node, info, timeOf(node, "start") ?? 0)
+    if (info?.frames) return footageSpan(node, info, headOf(node))
   }
-  const trim = trimOf(node)
-  const { start = 0, rate } = trim
-  const end = trim.end ?? trimmedEnd(trim, start)
-  const span = newSpan(start, end ?? start + DEFAULT_DURATION, start, rate, tag === "image" ? trim.sourceIn : 0)
-  if (end === undefined) span.defaulted = true
+  const span = spanByProps(node, DEFAULT_DURATION, tag === "image" ? sourceInOf(node) : 0)
+  if (statedEnd(node) === undefined) span.defaulted = true
   return span
+}
+
+/** What states no end lasts that many seconds. */
+function spanByProps(node: SceneNode, length: number, sourceIn: number): Span {
+  const { start: written, rate } = trimOf(node)
+  const start = onFrame(node, written)
+  const stated = statedEnd(node)
+  const end = stated === undefined ? start + length : onFrame(node, stated)
+  return newSpan(start, end, start, rate, sourceIn, { start: written, end: stated ?? end })
+}
+
+function statedEnd(node: SceneNode): number | undefined {
+  const trim = trimOf(node)
+  return trim.end ?? trimmedEnd(trim)
 }
 
 /** A container starts with its first child and ends with its last; it is its `start` that their clock starts at. */
 function containerSpan(node: SceneNode, media: MediaLookup, spans: Spans): Span {
-  const { start: origin = 0, end, rate } = trimOf(node)
-  const children = node.nodeChildren().map((child) => resolveNode(child, media, spans))
+  const { start, end: writtenEnd, rate } = trimOf(node)
+  const origin = onFrame(node, start)
+  const end = writtenEnd === undefined ? undefined : onFrame(node, writtenEnd)
+  const children = resolveClips(node.nodeChildren(), media, spans)
   let first = Infinity
   let last = -Infinity
   for (const child of children) {
@@ -128,19 +143,30 @@ function containerSpan(node: SceneNode, media: MediaLookup, spans: Spans): Span 
     return span
   }
   if (last === -Infinity) last = first + DEFAULT_DURATION
-  const span = newSpan(origin + first / rate, end ?? origin + last / rate, origin, rate, 0)
+  const written = { start: start + first / rate, end: writtenEnd ?? start + last / rate }
+  const span = newSpan(origin + first / rate, end ?? origin + last / rate, origin, rate, 0, written)
   settle(node, children, (span.end - origin) * rate, spans)
   return span
 }
 
 /** What plays a file lasts until whatever ends first: its `end`, its trim or the file. */
-function footageSpan(node: SceneNode, info: MediaInfo | undefined, start: number): Span {
-  const trim = trimOf(node)
-  const { sourceIn, rate } = trim
-  const length = fileLength(node, info)
-  let end = Math.min(trim.end ?? Infinity, trimmedEnd(trim, start) ?? Infinity)
-  if (length !== undefined) end = Math.min(end, start + (length - sourceIn) / rate)
-  const span = newSpan(start, end < Infinity ? end : start + DEFAULT_DURATION, start, rate, sourceIn)
+function footageSpan(node: SceneNode, info: MediaInfo | undefined, head: Head): Span {
+  const { start, sourceIn, isBetweenFrames } = head
+  const trim = { ...trimOf(node), ...(isBetweenFrames && { start }) }
+  const cut = Math.min(trim.end ?? Infinity, trimmedEnd(trim) ?? Infinity)
+  const length = fileLength(node, info) ?? Infinity
+  const fileEnd = (from: number, second: number) => from + (length - second) / trim.rate
+  const last = Math.min(isBetweenFrames || cut === Infinity ? cut : onFrame(node, cut), fileEnd(start, sourceIn))
+  const end = last < Infinity ? last : start + DEFAULT_DURATION
+  const writtenEnd = Math.min(cut, fileEnd(trim.start, trim.sourceIn))
+  const span = newSpan(start, end, start, trim.rate, sourceIn, {
+    ...trim,
+    ...(isBetweenFrames && { sourceIn }),
+    end: writtenEnd < Infinity ? writtenEnd : end,
+    footage: info?.fps,
+  })
+  // Of a clip that lies between frames, the nearest picture is on time.
+  if (isBetweenFrames && info?.fps) span.pictureLead = 0.5 / info.fps - LATE_FRAME_S
   if (!info) span.pending = true
   return span
 }
@@ -152,45 +178,40 @@ function fileLength(node: SceneNode, info: MediaInfo | undefined): number | unde
 
 /** An animation holds its last picture up to an `end` past it, and one that loops lasts as long as what holds it. */
 function lottieSpan(node: SceneNode, media: MediaLookup): Span {
-  const trim = trimOf(node)
-  const { start = 0, sourceIn, rate } = trim
+  const sourceIn = sourceInOf(node)
   const info = infoOf(node, media)
-  const open = Boolean(node.props.loop) && trim.end === undefined
-  const fileEnd = () =>
-    info?.duration === undefined
-      ? DEFAULT_DURATION
-      : Math.max(0, snapToFrame(info.duration, frameRateOf(node)) - sourceIn) / rate
-  const end = open ? Infinity : (trim.end ?? trimmedEnd(trim, start) ?? start + fileEnd())
-  const span = newSpan(start, end, start, rate, sourceIn)
-  if (open) span.open = true
+  const { end, rate } = trimOf(node)
+  const length =
+    info?.duration === undefined ? DEFAULT_DURATION : Math.max(0, onFrame(node, info.duration) - sourceIn) / rate
+  const span = spanByProps(node, length, sourceIn)
+  if (node.props.loop && end === undefined) Object.assign(span, { end: Infinity, open: true })
   if (!info) span.pending = true
   return span
 }
 
 function captionsSpan(node: SceneNode, media: MediaLookup, spans: Spans): Span {
-  const trim = trimOf(node)
-  const { start = 0, sourceIn, rate } = trim
-  if (node.props.follow !== undefined && node.props.follow !== null) {
-    const clip = followTarget(node)
-    if (typeof clip === "string") spans.report(node, clip)
-    else {
-      const followed = followedParts(clip, isCut(clip) ? undefined : resolveNode(clip, media, spans))
-      const from = followed?.parts[0]?.start
-      if (followed && from !== undefined) {
-        spans.followed.set(node, followed)
-        return newSpan(from, followed.parts.at(-1)!.end, from, 1, 0)
-      }
-    }
+  const { follow } = node.props
+  if (follow !== undefined && follow !== null) return followingSpan(node, media, spans)
+  const sourceIn = sourceInOf(node)
+  const transcript = statedEnd(node) === undefined ? media.transcript?.(node) : undefined
+  const length = transcript ? (onFrame(node, transcriptEnd(transcript)) - sourceIn) / playbackRate(node) : Infinity
+  const span = spanByProps(node, length, sourceIn)
+  if (span.end === Infinity) span.open = true
+  return span
+}
+
+function followingSpan(captions: SceneNode, media: MediaLookup, spans: Spans): Span {
+  const clip = followTarget(captions)
+  const start = timeOf(captions, "start") ?? 0
+  if (typeof clip === "string") {
+    spans.report(captions, clip)
     return newSpan(start, start, start, 1, 0)
   }
-  const end = trim.end ?? trimmedEnd(trim, start)
-  if (end !== undefined) return newSpan(start, end, start, rate, sourceIn)
-  const transcript = media.transcript?.(node)
-  if (transcript) {
-    const lastWord = snapToFrame(transcriptEnd(transcript), frameRateOf(node))
-    return newSpan(start, start + (lastWord - sourceIn) / rate, start, rate, sourceIn)
-  }
-  return { ...newSpan(start, Infinity, start, rate, sourceIn), open: true }
+  const followed = followedParts(clip, isCut(clip) ? undefined : resolveNode(clip, media, spans))
+  const from = followed?.parts[0]?.start
+  if (!followed || from === undefined) return newSpan(start, start, start, 1, 0)
+  spans.followed.set(captions, followed)
+  return newSpan(from, followed.parts.at(-1)!.end, from, 1, 0)
 }
 
 /** Ends the children that only their holder can end, and gives its cut clips the time that their parts cover. */
@@ -212,28 +233,11 @@ function cutSpan(clip: SceneNode, spans: Spans): Span {
 function resolveClipPaths(holder: SceneNode, length: number, spans: Spans): void {
   for (const child of holder.children) {
     if (!isClipPath(child)) continue
-    const { start = 0, end, sourceIn, sourceOut } = trimOf(child)
-    const trimmed = sourceOut === undefined ? length : start + sourceOut - sourceIn
-    spans.set(child, newSpan(start, end ?? trimmed, start, 1, 0))
+    const trim = { ...trimOf(child), rate: 1 }
+    const start = onFrame(child, trim.start)
+    const end = trim.end ?? trimmedEnd(trim)
+    spans.set(child, newSpan(start, end === undefined ? length : onFrame(child, end), start, 1, 0))
   }
-}
-
-type Trim = { start?: number; end?: number; sourceIn: number; sourceOut?: number; rate: number }
-
-function trimOf(node: SceneNode): Trim {
-  const { props } = node
-  const fps = frameRateOf(node)
-  return {
-    start: timeProp(props.start, fps),
-    end: timeProp(props.end, fps),
-    sourceIn: sourceTimeOf(node, "sourceIn") ?? 0,
-    sourceOut: sourceTimeOf(node, "sourceOut"),
-    rate: playbackRate(node),
-  }
-}
-
-function trimmedEnd({ sourceIn, sourceOut, rate }: Trim, start: number): number | undefined {
-  return sourceOut === undefined ? undefined : start + (sourceOut - sourceIn) / rate
 }
 
 function infoOf(node: SceneNode, media: MediaLookup): MediaInfo | undefined {
@@ -242,6 +246,15 @@ function infoOf(node: SceneNode, media: MediaLookup): MediaInfo | undefined {
 }
 
 /** However odd the props, nothing ends before it starts. */
-function newSpan(start: number, end: number, origin: number, rate: number, sourceIn: number): Span {
-  return { start, end: Math.max(start, end), origin, rate, sourceIn }
+function newSpan(
+  start: number,
+  end: number,
+  origin: number,
+  rate: number,
+  sourceIn: number,
+  written: Partial<Written> = {},
+): Span {
+  const { footage } = written
+  const own = { start: written.start ?? start, end: written.end ?? end, sourceIn: written.sourceIn ?? sourceIn }
+  return { start, end: Math.max(start, end), origin, rate, sourceIn, written: footage ? { ...own, footage } : own }
 }

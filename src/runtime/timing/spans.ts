@@ -16,12 +16,25 @@ export type Span = {
   rate: number
   /** The source moment shown at `start`. */
   sourceIn: number
+  /** Its pictures are so many seconds further into its source. Below 0 they are behind. */
+  pictureLead?: number
   /** The node has no end of its own and lasts as long as what holds it. */
   open?: boolean
   /** The facts of the node's file were not known, or where it is synced to, so that the span can change. */
   pending?: boolean
   /** Nothing ended the node, so that it took the default length. */
   defaulted?: boolean
+  /** The same times before they were put on frames. */
+  written: Written
+}
+
+/** Seconds as they are written, or as they add up. They may lie between frames. */
+export interface Written {
+  start: number
+  end: number
+  sourceIn: number
+  /** Pictures a second of what plays. */
+  footage?: number
 }
 
 /** What captions show of the clip that they follow. `key` is the same for the same parts at the same rate. */
@@ -63,6 +76,11 @@ export class Spans {
     if (isTied(node)) this.#tied.add(node)
   }
 
+  /** The node's time derives from more than itself and what stands in it. */
+  tie(node: SceneNode): void {
+    this.#tied.add(node)
+  }
+
   /** Lets go of all that stands below a node, to resolve it anew. */
   forget(holder: SceneNode): void {
     for (const node of holder.walk()) this.#spans.delete(node)
@@ -79,6 +97,9 @@ function isTied(node: SceneNode): boolean {
   return node instanceof CutPart || node.tag === "captions" || (node.props.syncTo ?? null) !== null
 }
 
+/** The second of its source that a clip is at by what is written, at a time of its parent's clock. */
+export const writtenSource = ({ written, rate }: Span, time: number) => written.sourceIn + (time - written.start) * rate
+
 /** The time if it falls in the span, else null. One that is a hair early is moved onto the start. */
 export function inSpan(span: Span, time: number): number | null {
   return time < span.start - EDGE || time >= span.end - EDGE ? null : Math.max(time, span.start)
@@ -90,8 +111,10 @@ export function clocks(span: Span, time: number) {
   return {
     /** Seconds since the node started. */
     u,
-    /** Seconds of its source, which media and keyframes go by. */
+    /** Seconds of its source, which sound and keyframes go by. */
     local: u * span.rate + span.sourceIn,
+    /** The second of its source whose picture shows. */
+    pictured: u * span.rate + span.sourceIn + (span.pictureLead ?? 0),
     /** What its children see. */
     child: (time - span.origin) * span.rate,
     duration: span.end - span.start,

@@ -2,18 +2,15 @@
 
 import { round } from "../../shared/numbers"
 import { MEDIA_TAGS } from "../../shared/source/tags"
-import { frameRateOf, isCut, playbackRate, type SceneNode, sceneOf, sourceTimeOf, timeOf } from "../scene/node"
+import { frameRateOf, isCut, playbackRate, type SceneNode, sceneOf } from "../scene/node"
 import type { MediaLookup } from "./media-lookup"
 import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "./scene-clock"
 import type { Spans } from "./spans"
+import { type Head, headOf, sourceInOf } from "./trim"
 
-/**
- * When a clip starts on its parent's clock: where it is synced to, or where its props put it, as long as that is being
- * measured. A synced start is not put on the frame grid, which would undo the sync by up to a frame.
- */
-export function clipStart(clip: SceneNode, media: MediaLookup, spans: Spans): { start: number; isMeasured: boolean } {
-  const start = place(clip, media, spans, [])
-  return { start: start ?? ownStart(clip), isMeasured: start !== null }
+/** Where a clip starts on its parent's clock, by its props or by the sound of another clip; null while that is measured. */
+export function clipHead(clip: SceneNode, media: MediaLookup, spans: Spans): Head | null {
+  return place(clip, media, spans, [])
 }
 
 /** The clip that `syncTo` names, or a sentence that says why it can't be one. */
@@ -40,16 +37,17 @@ export function syncTarget(node: SceneNode): SceneNode | string {
 export function splitSourceIn(node: SceneNode, seconds: number): number {
   // A synced clip lies off the frame grid: starting a bit early plays the same moment, starting late leaves a gap.
   const fps = frameRateOf(node)
-  return node.props.syncTo ? Math.floor((seconds + 1e-6) * fps) / fps : round(seconds)
+  if (node.props.syncTo) return Math.floor((seconds + 1e-6) * fps) / fps
+  return round(seconds)
 }
 
-/** The clip's start, or null while it is being measured. `placing` are the clips that wait for this one. */
-function place(clip: SceneNode, media: MediaLookup, spans: Spans, placing: readonly SceneNode[]): number | null {
+/** `placing` are the clips that wait for this one. */
+function place(clip: SceneNode, media: MediaLookup, spans: Spans, placing: readonly SceneNode[]): Head | null {
   const { syncTo, src } = clip.props
-  if (syncTo === undefined || syncTo === null) return ownStart(clip)
+  if (syncTo === undefined || syncTo === null) return headOf(clip)
   const refuse = (message: string) => {
     spans.report(clip, message)
-    return ownStart(clip)
+    return headOf(clip)
   }
   const target = syncTarget(clip)
   if (typeof target === "string") return refuse(target)
@@ -66,25 +64,24 @@ function place(clip: SceneNode, media: MediaLookup, spans: Spans, placing: reado
     const speeds = `this one plays at ${round(speed, 6)}x and "${syncTo}" at ${round(targetSpeed, 6)}x`
     return refuse(`syncTo needs both clips at one speed, but ${speeds}.`)
   }
-  const reference = target.props.src
-  const measured = typeof reference === "string" && typeof src === "string" ? media.sync?.(reference, src) : null
+  const { src: heard } = target.props
+  const measured = typeof heard === "string" && typeof src === "string" ? media.sync?.(heard, src) : null
   if (!measured) return null
   if ("error" in measured) return refuse(measured.error)
-  const targetStart = place(target, media, spans, [...placing, clip])
-  if (targetStart === null) return null
+  const reference = place(target, media, spans, [...placing, clip])
+  if (!reference) return null
   const { offset, confidence } = measured
   spans.synced.set(clip, { to: target, offset, confidence })
-  const sourceGap = offset - sourceIn(target) + sourceIn(clip)
-  return (sceneTime(targetClock, targetStart) + sourceGap / speed - clock.offset) / clock.scale
+  const sourceIn = sourceInOf(clip)
+  const at = sceneTime(targetClock, reference.start) + (offset - reference.sourceIn + sourceIn) / speed
+  // On the frame grid the clip would be up to a frame out of sync.
+  return { start: (at - clock.offset) / clock.scale, sourceIn, isBetweenFrames: true }
 }
-
-const ownStart = (clip: SceneNode) => timeOf(clip, "start") ?? 0
-const sourceIn = (clip: SceneNode) => sourceTimeOf(clip, "sourceIn") ?? 0
 
 /** By the props of what holds the node: its spans may not be known yet. */
 function parentClock({ parent }: SceneNode): SceneClock {
   if (!parent || parent.tag === "scene" || parent.tag === "stage") return SCENE_CLOCK
-  return clockInside(parentClock(parent), { origin: ownStart(parent), rate: playbackRate(parent) })
+  return clockInside(parentClock(parent), { origin: headOf(parent).start, rate: playbackRate(parent) })
 }
 
 /** The elements of each scene by id and by address, as of a shape of its world. */

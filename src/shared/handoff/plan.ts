@@ -35,6 +35,8 @@ export interface HandoffClip {
   duration: number
   /** Seconds in the file. */
   sourceIn: number
+  /** Its picture there is that of so many seconds later, as the clip lies between frames. */
+  pictureLead?: number
   /** Seconds of the file per second of output; 1 for stills. */
   rate: number
   hasVideo: boolean

@@ -1,8 +1,8 @@
 // Mask files hold one object's mask for every frame of a tracked stretch of video. Any frame can be read by itself.
 
 import { invalidInput } from "../failure"
+import { shownFrame } from "../frame-rate"
 import { isRecord } from "../is-record"
-import { FRAME_MARGIN } from "../time"
 import { ByteList, readField, writeField } from "./stream"
 
 export const MASK_MIME = "application/x-pelmor-mask"
@@ -140,8 +140,7 @@ export class MaskFile {
 
   /** The frame that shows at a time of the mask's own timeline: each holds until the next one starts. */
   frameAt(seconds: number): number {
-    const frame = Math.floor((seconds + FRAME_MARGIN) * this.header.frameRate)
-    return Math.max(0, Math.min(frame, this.frameCount - 1))
+    return Math.max(0, Math.min(shownFrame(seconds, this.header.frameRate), this.frameCount - 1))
   }
 
   #column(column: number, frame: number): number {

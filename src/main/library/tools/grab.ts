@@ -1,8 +1,9 @@
 import { z } from "zod"
 import { Failure, invalidInput } from "../../../shared/failure"
+import { exactRate, shownFrame } from "../../../shared/frame-rate"
 import { round } from "../../../shared/numbers"
 import { sheetPlan, splitSheets } from "../../../shared/sheet"
-import { frameBase, timecode } from "../../../shared/time"
+import { timecode } from "../../../shared/time"
 import { mediaFile, outputFolderField, separateField, timeField, windowEnd, windowStart } from "../../calls/fields"
 import { type NamedImage, outputFolder, refuseSheetsWithSeparate, saveImages } from "../../calls/output"
 import { clampedWindow, readTime, type TimeInput } from "../../calls/times"
@@ -88,11 +89,7 @@ export const mediaGrab = ({ worker, ...places }: MediaPlaces & { worker: Worker 
           `That asks for ${times.length} frames, more than the ${MAX_FRAMES} allowed. Narrow the request, or pass uncapped when you really need them all.`,
         )
       }
-      const fps = frameBase(opened.rate)
-      const moments = times.map((given) => {
-        const time = snapToFrame(given, fps, opened.duration)
-        return { time, label: timecode(time, fps) }
-      })
+      const moments = times.map((given) => momentOf(given, opened))
       const size = fitToBudget(opened.track, PIXEL_BUDGET[quality ?? (separate ? "small" : "fullres")])
       const folder = await outputFolder(output, "grab")
       const pictures = separate
@@ -132,9 +129,12 @@ function insideFile(field: string, given: TimeInput, duration: number): number {
   )
 }
 
-function snapToFrame(time: number, fps: number, duration: number): number {
+/** Of the frame that is on screen then; behind the last one there is none. */
+function momentOf(given: number, { rate, duration }: OpenedMedia & { rate: number }): Moment {
+  const fps = exactRate(rate).value
   const last = Math.max(0, Math.ceil(duration * fps - 1e-6) - 1)
-  return Math.min(Math.round(time * fps), last) / fps
+  const frame = Math.min(shownFrame(given, fps), last)
+  return { time: Math.min(given, last / fps), label: timecode(frame / fps, fps) }
 }
 
 function fitToBudget({ width = 1920, height = 1080 }: Partial<Size>, budget: number): Size {

@@ -1,8 +1,8 @@
 // Stills, and the numbered pictures of image sequences. They are image elements: of nothing else does the browser keep
 // the smaller copies that make a picture shrink well and fast.
 
+import { shownFrame } from "../../../shared/frame-rate"
 import { isEndlessDrawing } from "../../../shared/media/endless-drawing"
-import { FRAME_MARGIN } from "../../../shared/time"
 import { mediaUrl } from "../media-url"
 import type { SourceFile } from "./sources"
 
@@ -136,6 +136,6 @@ const AHEAD = 4
 function addressesAt({ url, stamp, info: { frameFiles } }: SourceFile, time = 0, frameRate?: unknown): string[] {
   if (!frameFiles) return [url]
   const rate = typeof frameRate === "number" && frameRate > 0 ? frameRate : 30
-  const now = Math.max(0, Math.min(Math.floor((time + FRAME_MARGIN) * rate), frameFiles.length - 1))
+  const now = Math.min(shownFrame(time, rate), frameFiles.length - 1)
   return frameFiles.slice(now, now + 1 + AHEAD).map((path) => mediaUrl(path, stamp))
 }

@@ -13,6 +13,8 @@ export type Window = readonly [start: number, end: number]
 export interface SceneClip {
   node: SceneNode
   sourceIn: number
+  /** Its pictures are so much further into its source. */
+  pictureLead: number
   /** Seconds of its source per second of the scene. */
   rate: number
   start: number
@@ -47,6 +49,7 @@ function clipOf(node: SceneNode, span: Span, clock: SceneClock, [first, last]: W
   return {
     node,
     sourceIn: span.sourceIn,
+    pictureLead: span.pictureLead ?? 0,
     rate: span.rate / clock.scale,
     start,
     end,

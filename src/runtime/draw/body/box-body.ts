@@ -64,8 +64,8 @@ function fillBox(drawing: Drawing, node: SceneNode, state: NodeState): void {
 }
 
 /** Gives what was drawn: null while the element's picture isn't there. */
-function drawPicture(drawing: Drawing, node: SceneNode, { props, box, local }: NodeState): Drawn {
-  const picture = pictureOf(drawing, node, props, box.width, box.height, local)
+function drawPicture(drawing: Drawing, node: SceneNode, { props, box, pictured }: NodeState): Drawn {
+  const picture = pictureOf(drawing, node, props, box.width, box.height, pictured)
   if (picture) drawInShape(drawing.ctx, picture, box, fitOf(node, props))
   return picture
 }

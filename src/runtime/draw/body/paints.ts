@@ -37,7 +37,7 @@ function drawPaint(drawing: Drawing, paint: SceneNode, shape: Shape, clock: Cloc
   const { ctx } = drawing
   const { width, height } = shape
   const props = keyframed(paint, clock.local)
-  const picture = pictureOf(drawing, paint, props, width, height, clock.local)
+  const picture = pictureOf(drawing, paint, props, width, height, clock.pictured)
   scoped(ctx, () => {
     setMix(ctx, props.opacity, props.blendMode)
     if (picture) {

@@ -22,7 +22,7 @@ interface Run {
 export function drawWithEffects(
   drawing: Drawing,
   node: SceneNode,
-  { props, box, local }: { props: Props; box: Box; local: number },
+  { props, box, local, pictured }: { props: Props; box: Box; local: number; pictured: number },
   drawBody: () => void,
 ): void {
   const runs = runsOf(node, props, local, drawing.scale)
@@ -32,7 +32,11 @@ export function drawWithEffects(
   else {
     let picture = drawOnLayer(drawing, drawBody, margin)
     for (const run of runs) {
-      const next = applied(picture, run, run.masks && maskMatte(drawing, node, box, run.masks, local, margin))
+      const next = applied(
+        picture,
+        run,
+        run.masks && maskMatte(drawing, node, box, run.masks, { local, pictured }, margin),
+      )
       releaseLayer(picture)
       picture = next
     }

@@ -17,7 +17,7 @@ export function maskMatte(
   node: SceneNode,
   box: Box,
   masks: SceneNode[],
-  local: number,
+  { local, pictured }: { local: number; pictured: number },
   margin: number,
 ): Layer {
   const matte = layerOver(ctx, margin)
@@ -27,7 +27,7 @@ export function maskMatte(
     const props = keyframed(mask, local)
     const alpha = shareOr(props.opacity, 1)
     if (alpha <= LEAST || typeof props.src !== "string") continue
-    const shape = media.mask?.(props.src, mask, local - (timeProp(props.sourceIn, frameRateOf(mask)) ?? 0))
+    const shape = media.mask?.(props.src, mask, pictured - (timeProp(props.sourceIn, frameRateOf(mask)) ?? 0))
     if (!shape) continue
     const outside = layerOver(ctx, margin)
     traceBox(outside, box)

@@ -1,6 +1,6 @@
 // Frames as other editors count them: whole, and with fractions for times, so that what touches here touches there.
 
-import { exactRate } from "../../../../shared/frame-rate"
+import { exactRate, shownFrame } from "../../../../shared/frame-rate"
 
 /** A fraction of seconds, never reduced. */
 export interface Rational {
@@ -15,6 +15,8 @@ export interface FrameClock {
   den: number
   /** The nearest whole frame. */
   frames(seconds: number): number
+  /** The frame that is on screen then. */
+  shown(seconds: number): number
   rat(frames: number): Rational
   /** As FCPXML writes times: "1001/30000s". */
   time(frames: number): string
@@ -30,6 +32,7 @@ export function frameClock(fps: number): FrameClock {
     num,
     den,
     frames: (seconds) => Math.round(seconds * exact.value),
+    shown: (seconds) => shownFrame(seconds, exact.value),
     rat,
     time: (frames) => timeText(rat(frames)),
   }

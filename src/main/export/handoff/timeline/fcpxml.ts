@@ -169,8 +169,9 @@ function clipElement(
 }
 
 /** Where a clip begins in its file, which counts from its own timecode. */
-function sourceStart({ sourceIn }: PlacedClip, { isStill, clock, start }: HandoffFile): Rational {
-  return clock.rat(isStill ? 0 : start + clock.frames(sourceIn))
+function sourceStart(clip: PlacedClip, { isStill, clock, start, hasSceneRate }: HandoffFile): Rational {
+  const { src0, sourceIn, pictureLead = 0, rate } = clip
+  return clock.rat(isStill ? 0 : start + (hasSceneRate && rate === 1 ? src0 : clock.shown(sourceIn + pictureLead)))
 }
 
 /** Nothing where a clip plays at its file's own level. */

@@ -32,6 +32,8 @@ export interface HandoffFile {
   hasAudio: boolean
   fps: number
   clock: FrameClock
+  /** Its frames are those of the scene. */
+  hasSceneRate: boolean
   seconds: number
   /** Its first frame by its own timecode, and how many there are; a still has none. */
   start: number
@@ -57,6 +59,7 @@ export function describeSource(clips: readonly HandoffClip[], allFacts: FactsByP
     hasAudio: clips.some(({ hasAudio }) => hasAudio),
     fps,
     clock,
+    hasSceneRate: clock.value === frameClock(sceneFps).value,
     seconds,
     start: clock.frames(facts.timecode ?? 0),
     frames: isStill ? 0 : Math.max(1, clock.frames(seconds)),

@@ -1,3 +1,4 @@
+import { clipBehind } from "../../../../runtime/draw/transitions"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { EditResult } from "../../../../shared/source/edits"
 import { LOCK_HINT } from "../../cuts/plan/plan"
@@ -12,19 +13,10 @@ import { notify } from "../../ui/toast"
 
 const LOOP_HINT = "A loop's clips share one element. Use unroll to turn the loop into plain elements first."
 
-/** Transitions are drawn on frames of this rate. */
-const TRANSITION_FPS = 30
-
-/** Whether another clip of the same holder starts on the frame on which this one ends. */
+/** Whether a transition out of this clip would be drawn. */
 export function abuts(picture: Picture, node: SceneNode): boolean {
-  const known = picture.spans()
-  const own = known?.get(node)
-  const frame = (time: number) => Math.round(time * TRANSITION_FPS)
-  const others = node.parent?.nodeChildren() ?? []
-  return others.some((other) => {
-    const start = other === node || other.props.hidden ? undefined : known?.get(other)?.start
-    return own !== undefined && start !== undefined && frame(start) === frame(own.end)
-  })
+  const spans = picture.spans()
+  return spans !== undefined && clipBehind(node, node.parent?.nodeChildren() ?? [], spans) !== undefined
 }
 
 const fitting = (picture: Picture, side?: FitContext["side"]): FitContext => ({

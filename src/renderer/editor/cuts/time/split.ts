@@ -2,11 +2,12 @@
 
 import { keepRanges } from "../../../../runtime/scene/keep"
 import { cutWindows, frameRateOf, playbackRate, type SceneNode } from "../../../../runtime/scene/node"
-import type { Span } from "../../../../runtime/timing/spans"
+import { type Span, writtenSource } from "../../../../runtime/timing/spans"
 import { splitSourceIn } from "../../../../runtime/timing/sync"
 import { round } from "../../../../shared/numbers"
 import { addressOf, fileOf, idOf, pendingAddress } from "../../../../shared/source/address"
 import type { Address, InsertEdit, Props } from "../../../../shared/source/edits"
+import { OFF_FRAME_S } from "../../../../shared/time"
 import { reId } from "../../elements/element-ids"
 import { type InnerClip, skippedInside } from "../clips/inner-clips"
 import { innerTimes } from "../clips/inner-times"
@@ -71,13 +72,16 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
     const lead = (piece.at - span.start) * (span.rate || 1)
     // A copy that ends where its element does says so in the same words.
     const endsAnyway = isMedia ? !span.defaulted : clip.inner !== undefined
+    // By what is written, where the clip lies between frames: the two halves are one recording.
+    const written = writtenSource(span, piece.at)
+    const sourceIn = Math.abs(written - span.sourceIn - lead) > OFF_FRAME_S ? written : span.sourceIn + lead
     const statesEnd = isLast && "end" in node.props ? piece.to !== piece.at : !isLast || !endsAnyway
     const props: Props = {
       // A group shows from its first clip on.
       start: round(piece.to - (clip.inner ? span.start - span.origin : 0)),
       ...(statesEnd && { end: round(piece.end) }),
       ...(!isLast && { sourceOut: undefined, transition: undefined }),
-      ...(isMedia && { sourceIn: splitSourceIn(node, span.sourceIn + lead) }),
+      ...(isMedia && { sourceIn: splitSourceIn(node, sourceIn) }),
     }
     const copy = copied(clip, props, { after: copies.at(-1)?.pending ?? node.source, isLast })
     copies.push({ pending: copy.pending, source: copy.source, at: piece.at, to: piece.to })

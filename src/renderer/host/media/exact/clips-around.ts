@@ -56,7 +56,12 @@ export function clipsAround(scene: SceneNode, time: number, spans: Spans, near: 
     }
   }
   const duration = spans.sceneDuration.get(scene) ?? 0
-  addPaints(scene, { is: "on", clock: { u: time, local: time, child: time, duration, rate: 1 }, pace: 1, startsIn: 0 })
+  addPaints(scene, {
+    is: "on",
+    clock: { u: time, local: time, pictured: time, child: time, duration, rate: 1 },
+    pace: 1,
+    startsIn: 0,
+  })
   visit(scene, time, 1, "on")
   return found
 }

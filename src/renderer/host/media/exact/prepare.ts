@@ -54,7 +54,7 @@ export async function prepareFrame(parts: ExactParts, frame: ExactFrame): Promis
   parts.videos.keep(new Set(clips.map(({ node }) => node.uid)))
   if (clips.some(({ node }) => node.tag === "colorGrade")) await cardKnown()
   const work = clips.flatMap((clip) => (clip.is === "behind" ? [] : prepareClip(parts, frame, clip)))
-  await Promise.all([...work, ...prepareMasks(parts, { node: frame.scene, clock: { local: frame.time } })])
+  await Promise.all([...work, ...prepareMasks(parts, { node: frame.scene, clock: { pictured: frame.time } })])
   await document.fonts.ready
 }
 
@@ -92,11 +92,11 @@ function preparePicture(parts: ExactParts, frame: ExactFrame, clip: NearClip, fi
   const { node, clock, is } = clip
   if (file.info.type === "audio") return []
   if (!isFilm(node, file)) {
-    return [waitIf(is === "on", parts.pictures.prepare(node.uid, file, clock.local, node.props.frameRate))]
+    return [waitIf(is === "on", parts.pictures.prepare(node.uid, file, clock.pictured, node.props.frameRate))]
   }
   const { damage } = file.info
   // Behind the end of what there is stands a placeholder.
-  if (clock.local >= (damage?.until ?? Infinity)) return []
+  if (clock.pictured >= (damage?.until ?? Infinity)) return []
   const request = frameRequest(frame, clip, file)
   if (is === "on") {
     const reading = parts.videos.read(node.uid, file, request)
@@ -112,20 +112,15 @@ export function isFilm({ tag }: SceneNode, { info }: SourceFile): boolean {
 }
 
 function frameRequest(frame: ExactFrame, clip: NearClip, file: SourceFile): FrameRequest {
-  const { spans, fps } = frame
+  const { fps } = frame
   const { node, clock, pace, startsIn } = clip
-  const { info } = file
   const box = boxSize(frame, clip)
   const halvings = halvingsOf(file, { ...box, scale: box.scale * frame.scale }, node.props.objectFit)
   // The first frame that is drawn of a clip can lie a bit behind its start.
   const late = fps && startsIn > 0 ? Math.ceil(startsIn * fps - 1e-6) / fps - startsIn : 0
-  const time = clock.local + late * pace
+  const time = clock.pictured + late * pace
   const grade = gradeOver(clip)
   const alone = frame.alone?.clip === node ? frame.alone.size : undefined
-  // A clip that was lined up by its sound lies between the frames: the nearest one is on time.
-  if (spans.synced.has(node) && info.fps) {
-    return { time: Math.round(time * info.fps) / info.fps, fps: fps && info.fps, halvings, grade, alone }
-  }
   return { time, fps: fps && fps / pace, halvings, grade, alone }
 }
 
@@ -146,14 +141,14 @@ function boxSize({ scene, time, spans }: ExactFrame, { holder }: NearClip): Draw
 
 function prepareMasks(
   { sources, masks, pictures }: ExactParts,
-  { node, clock }: { node: SceneNode; clock: { local: number } },
+  { node, clock }: { node: SceneNode; clock: { pictured: number } },
 ): Promise<unknown>[] {
   return masksOf(node).flatMap((mask): Promise<unknown>[] => {
     const { src, frameRate } = mask.props
     const file = typeof src === "string" && src ? sources.file(src) : undefined
     if (!file) return []
     if (isMaskFile(file)) return [masks.read(file)]
-    return [pictures.prepare(mask.uid, file, clock.local - (timeOf(mask, "sourceIn") ?? 0), frameRate)]
+    return [pictures.prepare(mask.uid, file, clock.pictured - (timeOf(mask, "sourceIn") ?? 0), frameRate)]
   })
 }
 

@@ -134,12 +134,12 @@ export class LiveMedia {
   }
 
   /** Waits at a second of its source, from which it plays on in so many seconds. */
-  #park({ node, local, pace }: ParkedClip, playsInS?: number): void {
+  #park({ node, pictured, pace }: ParkedClip, playsInS?: number): void {
     const file = node.tag === "audio" ? undefined : this.owner.file(node)
     if (!file) return
-    const video = this.#video(node, file, local)
-    if (playsInS === undefined) video.stand(local)
-    else video.play(local, pace, playsInS)
+    const video = this.#video(node, file, pictured)
+    if (playsInS === undefined) video.stand(pictured)
+    else video.play(pictured, pace, playsInS)
   }
 
   /** A new build of a project begins with the pictures of the last one, where its clips still stand. */
@@ -242,9 +242,9 @@ export class LiveMedia {
   #play({ node, clock, pace }: PlayingClip, isPlaying: boolean, waitsS: number): void {
     const file = this.owner.file(node)
     if (!file) return
-    const video = this.#video(node, file, clock.local)
-    if (isPlaying) video.play(clock.local, pace, waitsS)
-    else video.prepare(clock.local)
+    const video = this.#video(node, file, clock.pictured)
+    if (isPlaying) video.play(clock.pictured, pace, waitsS)
+    else video.prepare(clock.pictured)
   }
 
   /** All that is heard from there on. What a loop begins with comes again behind its end. */

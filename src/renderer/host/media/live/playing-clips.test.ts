@@ -18,7 +18,7 @@ function at(time: number, elements: SceneNode[], loop?: [number, number]) {
   const written = (node: SceneNode, local: number) => `${node.id} ${Math.round(local * 1000) / 1000}`
   return {
     playing: playing.map(({ node, clock }) => written(node, clock.local)),
-    parked: parked.map(({ node, local }) => written(node, local)),
+    parked: parked.map(({ node, pictured }) => written(node, pictured)),
   }
 }
 
@@ -71,9 +71,11 @@ test("what waits tells when it plays, in real time, and how fast", () => {
   const early = clip("early", { end: 1 })
   const inner = node("sequence", { start: 2, playbackRate: 3 }, clip("inner", { sourceIn: 5 }))
   const fast = resolved(node("group", { playbackRate: 2 }, early, inner))
-  expect(clipsAt(fast.scene, 0.25, fast.spans, true).parked).toMatchObject([{ local: 5, pace: 6, inS: 0.75 }])
+  expect(clipsAt(fast.scene, 0.25, fast.spans, true).parked).toMatchObject([{ pictured: 5, pace: 6, inS: 0.75 }])
   const round = resolved(clip("start", { end: 2 }), clip("end", { start: 2, end: 8 }))
-  expect(clipsAt(round.scene, 5.5, round.spans, true, [1, 6]).parked).toMatchObject([{ local: 1, pace: 1, inS: 0.5 }])
+  expect(clipsAt(round.scene, 5.5, round.spans, true, [1, 6]).parked).toMatchObject([
+    { pictured: 1, pace: 1, inS: 0.5 },
+  ])
 })
 
 test("a frame looks only at what is near the playhead", () => {

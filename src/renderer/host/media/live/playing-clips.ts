@@ -20,7 +20,7 @@ export interface PlayingClip {
 /** A clip that waits on its first frame, given in seconds of its source. */
 export interface ParkedClip {
   node: SceneNode
-  local: number
+  pictured: number
   pace: number
   /** Plays in so many seconds of real time. */
   inS: number
@@ -67,10 +67,10 @@ type Opening = Pick<ParkedClip, "pace" | "inS"> & { time: number }
 
 /** What shows of a node then. */
 function opening(node: SceneNode, span: Span, { time, pace, inS }: Opening, spans: Spans): ParkedClip[] {
-  const { local, child } = clocks(span, Math.max(time, span.start))
+  const { pictured, child } = clocks(span, Math.max(time, span.start))
   const own = { pace: pace * span.rate, inS }
   if (CONTAINER_TAGS.has(node.tag)) return openingsOf(node, { time: child, ...own }, spans)
-  return MEDIA_TAGS.has(node.tag) ? [{ node, local, ...own }] : []
+  return MEDIA_TAGS.has(node.tag) ? [{ node, pictured, ...own }] : []
 }
 
 function openingsOf(container: SceneNode, at: Opening, spans: Spans): ParkedClip[] {
