@@ -55,3 +55,16 @@ test("clips that end and start on one frame abut", async () => {
   const { project, nodeOf } = await film()
   expect(["a", "b", "c"].map((id) => abuts(project.picture, nodeOf(id)))).toEqual([true, false, false])
 })
+
+test("a dissolve of two selected clips lies between them, and nobody hears that the last one leads nowhere", async () => {
+  const { project, written } = await film()
+  const dissolve = entryById("transition.dissolve")!
+  project.selection.set(["index.tsx:b"])
+  await applyToSelection(project, dissolve)
+  const refusal = toast()
+  expect(refusal?.text).toMatch(/needs a next clip/)
+  project.selection.set(["index.tsx:a", "index.tsx:b"])
+  await applyToSelection(project, dissolve)
+  expect(written()![1]).toMatchObject([{ kind: "set", source: "index.tsx:a" }])
+  expect(toast()).toBe(refusal)
+})

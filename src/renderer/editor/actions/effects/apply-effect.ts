@@ -66,8 +66,10 @@ async function applyEffect(
   // The parts of a cut clip share its effects.
   const clips = [...new Set(loose.map(wholeClip))]
   const refusals = clips.map((clip) => refusal(entry, clip, fitting(picture, side)))
-  const why =
-    held > 0 ? LOCK_HINT : loose.length < free.length ? LOOP_HINT : refusals.find((each) => each !== undefined)
+  // The last clip of a row has no next one to lead over to.
+  const isBetween = entry.kind === "transition" && refusals.includes(undefined)
+  const refused = isBetween ? undefined : refusals.find((each) => each !== undefined)
+  const why = held > 0 ? LOCK_HINT : loose.length < free.length ? LOOP_HINT : refused
   if (why !== undefined) notify(why, "error")
   const added = clips.filter((_, i) => refusals[i] === undefined).map((clip) => planEffect(entry, clip))
   return added.length > 0 ? edits.write(added, undefined, effectLabel(entry, added)) : undefined
