@@ -77,6 +77,8 @@ export async function tellStory(trial: Trial): Promise<number> {
   tell("doesn't go on with a message that was stopped with its turn", !desk.heard("Too late"))
 
   await desk.session.close()
+  const own = (await readdir(film)).filter((name) => [".git", ".aws", ".agents", ".codex", ".claude"].includes(name))
+  tell("leaves nothing of its own in the project", own.length === 0, own.join(" "))
   await ask("restart")
   await desk.open()
   await desk.turn("Still here.")

@@ -35,7 +35,8 @@ export class AgentProcess {
   readonly #leash = new Leash()
   readonly #child: ChildProcess
   readonly #cage: Cage | undefined
-  readonly #end: Promise<void>
+  /** Done once it has ended and said its last. */
+  readonly ended: Promise<void>
   #errors = ""
   #isGone = false
 
@@ -48,7 +49,7 @@ export class AgentProcess {
     child.stdin?.on("error", () => {})
     child.stdout?.setEncoding("utf8").on("data", (text) => lines.feed(text))
     child.stderr?.setEncoding("utf8").on("data", (text) => this.#hearError(text))
-    this.#end = new Promise((resolve) => {
+    this.ended = new Promise((resolve) => {
       const end = () => {
         if (this.#isGone) return
         this.#isGone = true
@@ -122,7 +123,7 @@ export class AgentProcess {
     }
     await killTree(this.#child, graceMs)
     await this.#leash.release()
-    await this.#end
+    await this.ended
   }
 
   /** The same without waiting for it: what the leash holds ends also when the app has. */

@@ -8,6 +8,7 @@ import { readOwn } from "../../files/own-files"
 import type { Rewrite } from "../../files/rewrites"
 import { serial } from "../../files/serial"
 import { writeFileAtomic } from "../../files/write-file"
+import { sweepLeftovers } from "../../harness/drivers/codex/leftovers"
 import { harnessLabel } from "../../harness/harnesses"
 import { log } from "../../log/log"
 import { besideLasting } from "../../projects/lasting-settings"
@@ -127,6 +128,7 @@ export class Checkpoints {
       void store.saveQuietly(chat, { unfinished: undefined })
       const project = projects.records.find(({ id }) => id === unfinished.projectId)
       if (!project) continue
+      await sweepLeftovers(project.dir)
       await this.#recover(chat, unfinished).catch(failed(`[agent] changes of chat ${chat.meta.id}`))
     }
   }

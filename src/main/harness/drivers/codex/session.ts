@@ -18,6 +18,7 @@ import {
 import { Turn } from "../../turn"
 import { changedPaths, codexItem } from "./items"
 import { codexArgs, codexDistrust, codexMcpServer, greet } from "./launch"
+import { keepClosedNames } from "./leftovers"
 import { type CodexModels, labelOf, modelSwapNote, readCodexModels } from "./models"
 import { codexFolderProfile } from "./profile"
 import { CodexRequests } from "./requests"
@@ -73,6 +74,8 @@ class CodexSession implements Session {
   #peer!: JsonRpcPeer
   /** The folders that Codex's sandbox has open, as it was told them. */
   #profile = ""
+  /** Done when nothing of the program that ended last stands in the project. */
+  #tidied: Promise<void> = Promise.resolve()
   #threadId: string | undefined
   #resumed = false
   #isClosed = false
@@ -123,7 +126,10 @@ class CodexSession implements Session {
     const env = agentEnv(this.#options.env, { PELMOR_MCP_URL: mcpUrl, ...mcpTokenEnv(mcpToken) })
     const start = { bin, args, cwd, env }
     const cell = { harness: "codex", ...this.#options } as const
-    const { program, peer } = startRpc(await inCage(start, cell, await gate.roots()))
+    const begun = await inCage(start, cell, await gate.roots())
+    const leave = keepClosedNames(cwd)
+    const { program, peer } = startRpc(begun)
+    this.#tidied = program.ended.then(leave)
     this.#program = program
     this.#peer = peer
     peer.onNotification = (method, params) => this.#hear(method, fieldsOf(params))
@@ -232,6 +238,7 @@ class CodexSession implements Session {
     this.#isClosed = true
     this.#program.endInput()
     await this.#program.stop()
+    await this.#tidied
   }
 
   killNow(): void {
