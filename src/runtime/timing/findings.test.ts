@@ -59,6 +59,13 @@ test.each<[string, Props, SceneNode, string[] | undefined]>([
     ["would be 10, 13: add sourceIn and scale by playbackRate."],
   ],
   ["in source time", trimmed, track("opacity", 5, 8), undefined],
+  [
+    "of a mask in source time",
+    trimmed,
+    node("rect", { clipPath: true }, track("width", 5, 5.5)),
+    ["on width of the clipPath in this <video> sit at 5, 5.5 s", "lasts 4 s", "Write 0, 0.5 instead."],
+  ],
+  ["of a mask from the clip's start", trimmed, node("rect", { clipPath: true }, track("width", 0, 0.5)), undefined],
   ["off the clip either way", trimmed, track("opacity", 20, 30), undefined],
   ["with an unreadable time", trimmed, track("opacity", 0, "soon"), undefined],
   ["of an untrimmed clip", {}, track("opacity", 0, 9), undefined],

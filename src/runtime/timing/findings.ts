@@ -3,7 +3,7 @@
 import { round } from "../../shared/numbers"
 import { DEFAULT_DURATION, timeProp } from "../../shared/time"
 import { keepRanges } from "../scene/keep"
-import { CutPart, frameRateOf, isCut, type SceneNode } from "../scene/node"
+import { CutPart, frameRateOf, isClipPath, isCut, type SceneNode } from "../scene/node"
 import type { Span } from "./spans"
 
 /** How far beside a stretch of source a key still belongs to it. */
@@ -27,9 +27,9 @@ export function defaultLength({ tag }: SceneNode, span: Span, sets: boolean): st
   return `<${tag}> has no end, so ${runs} ${effect}. Give it end={…}.`
 }
 
-/** Keyframes counted from the start of a trimmed or retimed clip, though their times are source time. */
+/** Keyframes of a trimmed or retimed clip that are counted on the wrong one of its two clocks. */
 export function clipTimeKeyframes(node: SceneNode, span: Span): string | null {
-  return node instanceof CutPart ? cutKeyframes(node) : trimmedKeyframes(node, span)
+  return node instanceof CutPart ? cutKeyframes(node) : (trimmedKeyframes(node, span) ?? clipPathKeyframes(node, span))
 }
 
 function trimmedKeyframes(node: SceneNode, { start, end, sourceIn: from, rate }: Span): string | null {
@@ -44,6 +44,23 @@ function trimmedKeyframes(node: SceneNode, { start, end, sourceIn: from, rate }:
     `time and this clip plays source ${round(from)} to ${round(to)} s, so part of the animation never shows. Counted ` +
     `from the clip's start they would be ${list(found.times.map(fromClip))}: add sourceIn` +
     `${rate === 1 ? "" : " and scale by playbackRate"}.`
+  )
+}
+
+/** What clips a clip counts from the clip's start, whatever the clip plays of its file. */
+function clipPathKeyframes(node: SceneNode, { start, end, sourceIn: from, rate }: Span): string | null {
+  const length = end - start
+  const isPlayed = (time: number) => time >= -NEAR && time <= length + NEAR
+  const fromSource = (time: number) => (time - from) / rate
+  const found = node.children
+    .filter(isClipPath)
+    .flatMap(keyTimes)
+    .find(({ times }) => !times.every(isPlayed) && times.every((time) => isPlayed(fromSource(time))))
+  if (!found) return null
+  return (
+    `Keyframes on ${found.property} of the clipPath in this <${node.tag}> sit at ${list(found.times)} s, but a clipPath ` +
+    `counts from the clip's start and this clip lasts ${round(length)} s, so part of the animation never shows. Write ` +
+    `${list(found.times.map(fromSource))} instead.`
   )
 }
 
@@ -68,7 +85,7 @@ function keyTimes(node: SceneNode): { property: string; times: number[] }[] {
   const fps = frameRateOf(node)
   const ownClocks = new Set(node.nodeChildren())
   const visit = (child: SceneNode) => {
-    if (child.isText || child.tag === "keyframe" || ownClocks.has(child) || isCut(child)) return
+    if (child.isText || child.tag === "keyframe" || ownClocks.has(child) || isCut(child) || isClipPath(child)) return
     if (child.tag !== "keyframeTrack") {
       child.children.forEach(visit)
       return
