@@ -1,4 +1,5 @@
 import { defineConfig } from "vitest/config"
+import { ELEMENT_PROPS } from "./scripts/element-props.mjs"
 
 /** What windows run: in the framework's other build, which is for servers, memos and effects do nothing. */
 const forWindows = ["", "/web", "/store"].map((part) => ({
@@ -19,6 +20,7 @@ const noViews = {
 
 export default defineConfig({
   plugins: [noViews],
+  define: { ELEMENT_PROPS },
   resolve: { alias: forWindows },
   test: {
     include: ["src/**/*.test.ts"],

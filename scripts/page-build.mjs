@@ -2,6 +2,7 @@
 import { readFile, writeFile } from "node:fs/promises"
 import { basename } from "node:path"
 import { transformAsync } from "@babel/core"
+import { ELEMENT_PROPS } from "./element-props.mjs"
 
 /** Turns the elements of the app's own screens into fine-grained DOM updates. */
 const screens = {
@@ -29,6 +30,7 @@ export const page = {
   platform: "browser",
   plugins: [screens],
   conditions: ["browser"],
+  define: { ELEMENT_PROPS: JSON.stringify(ELEMENT_PROPS) },
   // The classes of a module are its own view's.
   loader: { ".module.css": "local-css", ".ttf": "file" },
 }

@@ -1,3 +1,4 @@
+import { nearest } from "../../shared/nearest"
 import { clamp } from "../../shared/numbers"
 import type { Props } from "../scene/node"
 import { LOOKS, MASK_VIEWS } from "./choices"
@@ -6,7 +7,7 @@ import { GRADE_NUMBER } from "./numbers"
 import { GRADE_SECTIONS } from "./sections"
 
 /** Props that every paint has. */
-const PAINT_PROPS: ReadonlySet<string> = new Set(["id", "hidden", "opacity", "blendMode"])
+const PAINT_PROPS: ReadonlySet<string> = new Set(["id", "name", "hidden", "opacity", "blendMode"])
 const SWITCHES: ReadonlySet<string> = new Set(GRADE_SECTIONS.map(({ id }) => id))
 const CURVES: ReadonlySet<string> = new Set([...TONE_CURVES, ...HUE_CURVES])
 const CHOICES = new Map<string, readonly unknown[]>([
@@ -41,7 +42,11 @@ function problem(prop: string, value: unknown): string | undefined {
       : `${prop} must be a list of [x, y] points from 0 to 1, such as [[0, 0], [0.5, 0.6], [1, 1]]`
   }
   const choices = CHOICES.get(prop)
-  if (!choices) return `<colorGrade> has no prop "${prop}"; the language reference lists the ones it reads`
+  if (!choices) {
+    const meant = nearest(prop, [...GRADE_NUMBER.keys(), ...SWITCHES, ...CURVES, ...CHOICES.keys()])
+    const help = meant ? `. Did you mean ${meant}?` : ""
+    return `<colorGrade> has no prop "${prop}"; the language reference lists the ones it reads${help}`
+  }
   return choices.includes(value) ? undefined : `${prop} "${value}" is not one of ${choices.join(", ")}`
 }
 

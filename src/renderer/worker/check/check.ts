@@ -29,6 +29,7 @@ import { gapsIn } from "./coverage"
 import { cutIssues } from "./cut-issues"
 import { findFadingIn } from "./fading-in"
 import { error, type Finding, issuesFrom, rounded, warning } from "./finding"
+import { unknownProps } from "./known-props"
 import { type Survey, survey } from "./survey"
 
 export function check({ id, ...film }: FilmOrder & { id: string }): Promise<FilmCheck> {
@@ -61,6 +62,7 @@ export function check({ id, ...film }: FilmOrder & { id: string }): Promise<Film
     const issues = [
       ...blackSpans(found, window, root),
       ...found.findings,
+      ...unknownProps(root),
       ...(isScene ? sceneFindings(mount, root, spans) : []),
       ...(await shaderFindings(mount, found.gpuPaints)),
       ...issuesIn(root, spans).map(({ node, message }) => error("sync-failed", message, node)),

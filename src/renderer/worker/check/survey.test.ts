@@ -45,6 +45,13 @@ test.each<[what: string, element: SceneNode, findings: string[]]>([
     node("svg", { end: 4 }, node("path", { end: 4 })),
     ["never-visible: There is no element <svg>, so it draws nothing. Markup such as <svg> goes inside an <html>"],
   ],
+  [
+    "that is written with another name",
+    node("rectangle", { end: 4 }),
+    ["never-visible: There is no element <rectangle>, so it draws nothing. Did you mean <rect>?"],
+  ],
+  ["of words without a colour", node("text", { end: 4 }, "Hi"), [expect.stringContaining("<text> has no color")]],
+  ["of words that a part colours", node("text", { end: 4 }, "Hi", node("textRange", { color: "red" })), []],
   ["without its file", box({ src: "gone.mp4" }), ["source-error: gone.mp4: There is no such file."]],
   [
     "with a mask that is gone",

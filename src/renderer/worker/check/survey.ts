@@ -7,8 +7,9 @@ import { clipTimeKeyframes, defaultLength, strayDuration } from "../../../runtim
 import { clockInside, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
 import type { Lack } from "../../../shared/export/offline"
+import { nearest } from "../../../shared/nearest"
 import { round } from "../../../shared/numbers"
-import { COMPOSITION_TAGS, MEDIA_TAGS, VISUAL_TAGS } from "../../../shared/source/tags"
+import { COMPOSITION_TAGS, MEDIA_TAGS, PAINT_TAGS, VISUAL_TAGS } from "../../../shared/source/tags"
 import { EDGE } from "../../../shared/time"
 import type { Range } from "../../../shared/worker/findings"
 import { filesOf } from "../../host/media/named-files"
@@ -141,11 +142,27 @@ function timingFindings(node: SceneNode, span: Span, plays: Range, shown: Range,
 
 function lookFindings(node: SceneNode, isTransparent: boolean): Finding[] {
   if (!TAGS.has(node.tag) && node.parent && TAGS.has(node.parent.tag)) {
-    const sentence = `There is no element <${node.tag}>, so it draws nothing. Markup such as <svg> goes inside an <html>`
-    return [warning("never-visible", sentence, node)]
+    const meant = nearest(node.tag, COMPOSITION_TAGS)
+    const help = meant ? `Did you mean <${meant}>?` : "Markup such as <svg> goes inside an <html>"
+    return [warning("never-visible", `There is no element <${node.tag}>, so it draws nothing. ${help}`, node)]
+  }
+  if (lacksColor(node)) {
+    return [warning("transparent", "<text> has no color, so nobody sees its words. Give it one, or a paint", node)]
   }
   return isTransparent ? [warning("transparent", `<${node.tag}> has opacity 0`, node)] : []
 }
+
+/** Whether a text's words have nothing to be drawn with. */
+function lacksColor(node: SceneNode): boolean {
+  const isColored = ({ props, children }: SceneNode) =>
+    Boolean(props.color || props.fill) ||
+    children.some(({ tag, props }) => INK_TAGS.has(tag) || props.property === "color" || props.property === "fill")
+  return (
+    node.tag === "text" && /\S/.test(node.textContent()) && ![node, ...node.childrenOf("textRange")].some(isColored)
+  )
+}
+
+const INK_TAGS: ReadonlySet<string> = new Set([...PAINT_TAGS, "stroke", "shadow"])
 
 /** Whether an element can't be seen, and no keyframe changes that. */
 export function isFaded(node: SceneNode): boolean {

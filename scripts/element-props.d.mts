@@ -1,0 +1,1 @@
+export const ELEMENT_PROPS: Record<string, unknown>
