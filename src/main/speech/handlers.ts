@@ -4,9 +4,11 @@ import type { Models } from "../models/models"
 import type { Worker } from "../windows/worker"
 import { type CaptionUses, captionDownload, writeCaptionFile } from "./caption-file"
 import { SceneCaptions } from "./scene-captions"
+import type { SceneUses } from "./spoken-scenes"
 import type { Transcriber } from "./transcriber"
 
 interface Uses extends CaptionUses {
+  projects: CaptionUses["projects"] & SceneUses["projects"]
   worker: Worker
   transcriber: Transcriber
   models: Pick<Models, "cancel">
@@ -34,6 +36,7 @@ export function speechHandlers(uses: Uses, tell: (job: string, report: Report) =
 
     "media:transcribe-scene": (project: string, scene: string, seed: unknown) =>
       sceneCaptions.transcribe(project, scene, seed),
+    "media:scene-words": (project: string, scene: string, seed: unknown) => sceneCaptions.kept(project, scene, seed),
     "media:transcribe-download": (project: string, files: readonly string[], language: string) =>
       captionDownload(uses, project, files, language),
     /** `job` is the window's own name for it, to hear how far it is and to cancel it. */

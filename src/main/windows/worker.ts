@@ -22,8 +22,9 @@ const RULES: { [Name in keyof WorkerCalls]?: Rule<Name> } = {
   capture: { timeoutMs: 300_000, pooled: true },
   motion: { timeoutMs: 300_000, pooled: true },
   export: { pooled: true },
-  // Exports and captures wait for it with their places taken: their captions show what the scene says.
   "scene-sound": { timeoutMs: 180_000 },
+  // Exports and captures wait for it with their places taken: their captions show what the scene says.
+  "spoken-scenes": { timeoutMs: 180_000 },
   sheets: { timeoutMs: 120_000 },
   filmstrip: { timeoutMs: 120_000 },
   waveform: { timeoutMs: 120_000 },

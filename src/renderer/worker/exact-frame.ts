@@ -21,9 +21,9 @@ export type ExactMount = Mount<BrowserMedia>
 export async function withMount<Result>(
   { projectId, reader }: FilmOrder,
   work: (mount: ExactMount) => Promise<Result>,
-  options: Pick<MountOptions<BrowserMedia>, "inspect" | "isLong"> = {},
+  { hasWords, ...options }: Pick<MountOptions<BrowserMedia>, "inspect" | "isLong"> & { hasWords?: boolean } = {},
 ): Promise<Result> {
-  const openMedia: OpenMedia<BrowserMedia> = (...means) => new BrowserMedia(...means, reader)
+  const openMedia: OpenMedia<BrowserMedia> = (...means) => new BrowserMedia(...means, { reader, hasWords })
   const mount = await freshMount({ projectId, openMedia, ...options })
   try {
     await mount.media.settle(mount.world.root)

@@ -5,7 +5,15 @@ import { context } from "./capture/context"
 import { motion } from "./capture/motion"
 import { check } from "./check/check"
 import { cancelExport, exportScene } from "./export/export-scene"
-import { drawnElsewhere, exportCheck, handoffPlan, sceneFiles, scenePlan, sceneSound } from "./export/scene-plans"
+import {
+  drawnElsewhere,
+  exportCheck,
+  handoffPlan,
+  sceneFiles,
+  scenePlan,
+  sceneSound,
+  spokenScenes,
+} from "./export/scene-plans"
 import { segmentPreview, segmentSheet } from "./segmentation/pictures"
 import { samInfo } from "./segmentation/sam-model"
 import { segment } from "./segmentation/segment"
@@ -33,6 +41,7 @@ export const METHODS: {
   "audio-plan": scenePlan,
   "scene-files": sceneFiles,
   "drawn-elsewhere": drawnElsewhere,
+  "spoken-scenes": spokenScenes,
   "scene-sound": sceneSound,
   segment,
   "segment:info": samInfo,

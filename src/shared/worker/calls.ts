@@ -3,7 +3,7 @@ import type { ExportOrder } from "../export/plan"
 import type { FontFamily } from "../fonts"
 import type { HandoffPlan } from "../handoff/plan"
 import type { Address } from "../source/edits"
-import type { FilmContext, FilmOrder, SceneRequest, SceneSound } from "./films"
+import type { FilmContext, FilmOrder, SceneRequest, SceneSound, SpokenScene } from "./films"
 import type { FilmCheck } from "./findings"
 import type { Masked, PromptMarks, SamDevice, Segmented, SegmentOrder } from "./masks"
 import type { CapturedImage, CaptureOrder, FilmstripOrder, Motion, Sheet, SheetOrder, WaveformOrder } from "./pictures"
@@ -28,6 +28,8 @@ export interface WorkerCalls {
   "scene-files"(order: SceneRequest): string[]
   /** The other scenes that draw what is written at an address. */
   "drawn-elsewhere"(order: SceneRequest & { source: Address }): string[]
+  /** The scenes whose captions show what they say, by their ids. */
+  "spoken-scenes"(order: FilmOrder): Record<string, SpokenScene>
   /** The sound of the whole scene. */
   "scene-sound"(order: SceneRequest): SceneSound
   /** Finds an object in a video: on the frame that its points are on, or in a whole span as the bytes of a mask file. */

@@ -22,6 +22,13 @@ export interface SceneSound {
   duration: number
 }
 
+/** What is heard in a scene whose captions show what it says. */
+export interface SpokenScene {
+  clips: AudioClip[]
+  /** Every file that plays in it could be found. */
+  isWhole: boolean
+}
+
 /** A transcript that is made from a scene's own sound. */
 export interface Generation {
   /** The address of the captions that asked for it. */

@@ -79,9 +79,14 @@ export class BrowserMedia implements MediaProvider, MountMedia {
 
   /**
    * `invalidate` hears that timing may have changed, `notify` that there is something new to draw. With the key of a
-   * `reader` only what that one may see is opened.
+   * `reader` only what that one may see is opened. Without words, nobody is asked what scenes say.
    */
-  constructor(projectId: () => string, invalidate: () => void, notify: () => void, reader?: string) {
+  constructor(
+    projectId: () => string,
+    invalidate: () => void,
+    notify: () => void,
+    { reader, hasWords = true }: { reader?: string; hasWords?: boolean } = {},
+  ) {
     const changed = () => {
       this.version++
       invalidate()
@@ -89,7 +94,9 @@ export class BrowserMedia implements MediaProvider, MountMedia {
     this.#notify = notify
     this.#sources = new Sources({ projectId, reader, onFacts: () => this.version++, onChange: invalidate })
     this.#syncs = new Syncs(projectId, this.#sources, changed)
-    this.#transcripts = new Transcripts(projectId, this.#sources, changed)
+    this.#transcripts = new Transcripts(projectId, this.#sources, changed, () =>
+      hasWords ? (this.live ? "live" : "exact") : "none",
+    )
     this.#pictures = new Pictures(notify)
     this.#masks = new Masks(this.#sources, notify)
     this.#lotties = new Lotties(this.#sources, notify)
@@ -377,7 +384,8 @@ export class BrowserMedia implements MediaProvider, MountMedia {
   dispose(): void {
     document.fonts.removeEventListener("loadingdone", this.#fontsChanged)
     this.prune(undefined)
-    for (const part of [this.#sources, this.#pictures, this.#masks, this.#lotties, this.#videos]) part.close()
+    for (const part of [this.#sources, this.#transcripts, this.#pictures, this.#masks, this.#lotties, this.#videos])
+      part.close()
   }
 
   /** Takes in what the last build knows of files. */

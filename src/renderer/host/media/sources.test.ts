@@ -192,4 +192,13 @@ test("captions show the words of their file, or of what their scene says", async
       error: expect.stringMatching(/^The scene has no unmuted/),
     },
   ])
+
+  // While somebody cuts, the last words show, and only the last build asks for new ones.
+  page.calls.handle("media:scene-words", async () => ({ segments: [{ text: "As before", words: [] }] }))
+  asked.length = 0
+  for (let cut = 0; cut < 3; cut++) {
+    await page.run("open", [["captions", {}]], { isLive: true })
+    await vi.waitFor(async () => expect(await page.run("wordsNow")).toEqual(["As before"]))
+  }
+  expect([await page.run("words"), asked.length]).toEqual([["General Kenobi"], 1])
 })

@@ -84,16 +84,20 @@ export const playTimes = () =>
 
 /** Waits for the words of the scene's captions. */
 export async function words(): Promise<(string | null)[]> {
-  const captions = scene().childrenOf("captions")
-  await Promise.all(captions.map((node) => media.transcriptSettled(node)))
-  return captions.map(
+  await Promise.all(captions().map((node) => media.transcriptSettled(node)))
+  return wordsNow()
+}
+
+export const wordsNow = (): (string | null)[] =>
+  captions().map(
     (node) =>
       media
         .transcript(node)
         ?.segments.map(({ text }) => text)
         .join(" ") ?? null,
   )
-}
+
+const captions = () => scene().childrenOf("captions")
 
 export type Rgb = [red: number, green: number, blue: number]
 

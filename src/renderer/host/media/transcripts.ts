@@ -9,6 +9,9 @@ import type { Generation } from "../../../shared/worker/films"
 import { bridge } from "../bridge"
 import type { SourceFile, Sources } from "./sources"
 
+/** While somebody cuts, each cut is a new build, and the next one comes sooner. */
+const REST_MS = 1500
+
 interface Loaded {
   transcript: Transcript | null
   loading: Promise<void>
@@ -20,11 +23,14 @@ interface Loaded {
 export class Transcripts {
   /** By the file as it is now, or by scene and seed: captions that show the same words share them. */
   readonly #transcripts = new Map<string, Loaded>()
+  #isClosed = false
 
   constructor(
     private readonly projectId: () => string,
     private readonly sources: Sources,
     private readonly onChange: () => void,
+    /** Whether what scenes say is wanted as it was last heard, until a cut rests; or at once, or never. */
+    private readonly mode: () => "live" | "exact" | "none" = () => "exact",
   ) {}
 
   /** Null while the words are being read or made. */
@@ -66,6 +72,11 @@ export class Transcripts {
     return Object.fromEntries(Array.from(this.#transcripts.values()).flatMap(({ kept }) => (kept ? [kept] : [])))
   }
 
+  /** What waits for a cut to rest isn't asked for any more. */
+  close(): void {
+    this.#isClosed = true
+  }
+
   #ask(captions: SceneNode): Loaded | undefined {
     const { src, seed = 0 } = captions.props
     if (isFile(src)) {
@@ -73,7 +84,7 @@ export class Transcripts {
       return file && (this.#transcripts.get(file.url) ?? this.#load(file.url, () => this.#read(src, file)))
     }
     const scene = sceneOf(captions)?.id
-    if (scene === undefined) return undefined
+    if (scene === undefined || this.mode() === "none") return undefined
     const key = `${scene}\n${seed}`
     const known = this.#transcripts.get(key)
     if (known) return known
@@ -81,7 +92,16 @@ export class Transcripts {
     const keep = (src: string, stamp: Stamp) => {
       made.kept = [src, stamp]
     }
-    const made: Loaded = this.#load(key, () => this.#generate(scene, seed, generation, keep))
+    const made: Loaded = this.#load(key, async () => {
+      const last = this.mode() === "live" ? await this.#lastHeard(scene, seed) : null
+      if (last) {
+        made.transcript = last
+        this.onChange()
+        await new Promise((rested) => setTimeout(rested, REST_MS))
+        if (this.#isClosed) return last
+      }
+      return this.#generate(scene, seed, generation, keep)
+    })
     made.generation = generation
     return made
   }
@@ -111,6 +131,12 @@ export class Transcripts {
       this.sources.report(file, `The transcript can't be read: ${(error as Error).message}`)
       return null
     }
+  }
+
+  /** The words as they were before the last cuts. */
+  async #lastHeard(scene: string, seed: unknown): Promise<Transcript | null> {
+    const words = await bridge.invoke("media:scene-words", this.projectId(), scene, seed).catch(() => null)
+    return words && parseTranscript(JSON.stringify(words))
   }
 
   async #generate(

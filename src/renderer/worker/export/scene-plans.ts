@@ -5,11 +5,20 @@ import { sceneOf } from "../../../runtime/scene/node"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
 import type { Address } from "../../../shared/source/edits"
-import type { SceneRequest, SceneSound } from "../../../shared/worker/films"
+import type { FilmOrder, SceneRequest, SceneSound, SpokenScene } from "../../../shared/worker/films"
 import { filesBelow } from "../../host/media/named-files"
 import { sourceKey } from "../../host/media/source-key"
-import { lengthOf, rateOf, SOON_MS, settleCaptions, settleData, withMount, workAreaOf } from "../exact-frame"
-import { audioPlan } from "../plan/audio-plan"
+import {
+  type ExactMount,
+  lengthOf,
+  rateOf,
+  SOON_MS,
+  settleCaptions,
+  settleData,
+  withMount,
+  workAreaOf,
+} from "../exact-frame"
+import { audioPlan, missesSound } from "../plan/audio-plan"
 import { handoffClips } from "../plan/handoff-plan"
 import { coveredSpan, missingIn, requiredSpan } from "./covered"
 
@@ -46,6 +55,25 @@ export const scenePlan = (request: SceneRequest): Promise<SceneSound> => soundOf
 /** The sound of the whole scene. */
 export const sceneSound = (request: SceneRequest): Promise<SceneSound> =>
   soundOf(request, (scene, spans) => [0, lengthOf(scene, spans)])
+
+/** What is heard in each scene whose captions show what it says. */
+export function spokenScenes(film: FilmOrder): Promise<Record<string, SpokenScene>> {
+  const work = async (mount: ExactMount) => {
+    await settleCaptions(mount, mount.world.root, 0)
+    const spans = mount.spans()
+    const captions = mount.world.byTag("captions").filter(({ props }) => !props.src)
+    return Object.fromEntries(
+      Array.from(new Set(captions.map(sceneOf))).flatMap((scene): [string, SpokenScene][] => {
+        if (scene?.id === undefined) return []
+        const window = [0, lengthOf(scene, spans)] as const
+        const clips = audioPlan(mount.media, scene, spans, window)
+        return [[scene.id, { clips, isWhole: !missesSound(mount.media, scene, spans, window) }]]
+      }),
+    )
+  }
+  // Their words wait for this.
+  return withMount(film, work, { hasWords: false })
+}
 
 function soundOf({ id, ...film }: SceneRequest, windowOf: typeof workAreaOf): Promise<SceneSound> {
   return withMount(film, async (mount) => {

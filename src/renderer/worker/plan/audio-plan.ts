@@ -34,6 +34,14 @@ export function* heardClips(files: Files, scene: SceneNode, spans: Spans, window
   }
 }
 
+/** Whether something would sound there whose file can't be read now. */
+export function missesSound(files: Files, scene: SceneNode, spans: Spans, window: Window): boolean {
+  const plays = ({ node: { tag, props } }: SceneClip) => MEDIA_TAGS.has(tag) && !props.muted && props.src
+  return Array.from(sceneClips(scene, spans, window)).some((clip) => {
+    return plays(clip) && !files.resolve(String(clip.node.props.src))
+  })
+}
+
 type HeardClip = [clip: SceneClip, file: NonNullable<ReturnType<Files["resolve"]>>]
 
 function audioClip(clip: SceneClip, { abs, info }: HeardClip[1], sceneDb: number, first: number): AudioClip {
