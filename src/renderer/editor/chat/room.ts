@@ -2,12 +2,14 @@ import { projectCommands } from "../commands/command"
 import { IS_MAC } from "../commands/keys/labels"
 import type { Room } from "../commands/room"
 import { chatOpen, dockMax, programMax, toggleAgent, toggleDockMax } from "../layout/shell"
+import { setRoute } from "../project/route"
 import { ChatsPage } from "./chats-page"
 import { waitingChats } from "./session/waiting-chats"
 
 export const CHAT: Room = {
   waiting: waitingChats,
   page: { name: "chats", title: "Chats", icon: "chat", place: "under", view: ChatsPage },
+  entries: () => [{ title: "Go to Chats", icon: "chat", run: () => setRoute({ name: "chats" }) }],
   commands: projectCommands([
     {
       id: "view.agent",

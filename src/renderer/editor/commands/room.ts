@@ -73,9 +73,10 @@ export function offerRooms(rooms: readonly Room[]): void {
   offerBindings(rooms.flatMap(({ keys = [] }) => keys))
 }
 
-const panelCommand = ({ dock, id, title, icon, command }: Panel): ProjectCommand => ({
+const panelCommand = ({ dock, id, title, words, icon, command }: Panel): ProjectCommand => ({
   id: command,
   title,
+  words,
   icon,
   menu: "View",
   submenu: "Panels",

@@ -1,4 +1,5 @@
 import type { Room } from "../commands/room"
+import { setRoute } from "../project/route"
 import { DASHBOARD_COMMANDS, WORKSPACE_COMMANDS } from "./commands"
 import { Dashboard } from "./dashboard"
 import { DashboardDialogs } from "./dialogs"
@@ -12,5 +13,8 @@ export const DASHBOARD: Room = {
   ],
   page: { name: "projects", title: "Projects", icon: "folder", place: "over", view: Dashboard },
   dialogs: DashboardDialogs,
-  entries: workspaceEntries,
+  entries: () => [
+    { title: "Go to Projects", words: "dashboard home", icon: "folder", run: () => setRoute({ name: "projects" }) },
+    ...workspaceEntries(),
+  ],
 }

@@ -8,6 +8,7 @@ export const INSPECTOR: Room = {
     dock: "right",
     id: "properties",
     title: "Properties",
+    words: "speed crop position size scale rotate opacity volume fade mask shadow stroke font",
     icon: "settings",
     command: "view.properties",
     keepAlive: true,

@@ -10,6 +10,8 @@ export interface PanelDef {
   /** Unique on its dock. */
   id: string
   title: string
+  /** What is found there, for the search. */
+  words?: string
   icon: IconName
   /** The command that shows it. */
   command: string

@@ -8,6 +8,7 @@ export const SPEECH: Room = {
     {
       id: "clip.captionSpeech",
       title: "Caption Speech…",
+      words: "subtitles transcribe text",
       icon: "captions",
       menu: "Clip",
       group: 2,

@@ -4,5 +4,13 @@ import { COLOR_COMMANDS } from "./commands"
 
 export const COLOR: Room = {
   commands: COLOR_COMMANDS,
-  panel: { dock: "right", id: "color", title: "Color", icon: "color", command: "view.color", view: ColorPanel },
+  panel: {
+    dock: "right",
+    id: "color",
+    title: "Color",
+    words: "colour grade correct exposure contrast saturation lut",
+    icon: "color",
+    command: "view.color",
+    view: ColorPanel,
+  },
 }

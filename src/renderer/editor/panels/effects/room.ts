@@ -9,6 +9,7 @@ export const EFFECTS: Room = {
     dock: "left",
     id: "effects",
     title: "Effects",
+    words: "transitions filters animations",
     icon: "effects",
     command: "view.effects",
     view: EffectsPanel,

@@ -18,6 +18,7 @@ export const SCRIPT: Room = {
     dock: "left",
     id: "script",
     title: "Script",
+    words: "narration voice-over read",
     icon: "script",
     command: "view.script",
     view: ScriptPanel,

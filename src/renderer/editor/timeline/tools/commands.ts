@@ -4,9 +4,10 @@ import { TOOLS } from "./tools"
 
 /** Each takes one tool in hand. */
 export const TOOL_COMMANDS = projectCommands(
-  TOOLS.map(({ id, command, title, icon }) => ({
+  TOOLS.map(({ id, command, title, words, icon }) => ({
     id: command,
     title,
+    words,
     icon,
     menu: "Tools",
     edits: "tools",

@@ -10,6 +10,8 @@ export interface ToolDef {
   /** The command that takes it in hand. */
   command: string
   title: string
+  /** What people want who don't know its name. */
+  words?: string
   icon: IconName
   keys?: Keys
 }
@@ -32,16 +34,30 @@ export const TOOLS: readonly ToolDef[] = [
   },
   { id: "ripple", command: "tool.ripple", title: "Ripple Edit Tool", icon: "ripple", keys: ["b", "!mod"] },
   { id: "roll", command: "tool.roll", title: "Rolling Edit Tool", icon: "roll", keys: ["n", "!mod"] },
-  { id: "stretch", command: "tool.stretch", title: "Rate Stretch Tool", icon: "stretch", keys: ["r", "!mod"] },
-  { id: "razor", command: "tool.razor", title: "Razor Tool", icon: "razor", keys: ["c", "!mod"] },
+  {
+    id: "stretch",
+    command: "tool.stretch",
+    title: "Rate Stretch Tool",
+    words: "speed slow fast motion",
+    icon: "stretch",
+    keys: ["r", "!mod"],
+  },
+  { id: "razor", command: "tool.razor", title: "Razor Tool", words: "cut split", icon: "razor", keys: ["c", "!mod"] },
   { id: "slip", command: "tool.slip", title: "Slip Tool", icon: "slip", keys: ["y", "!mod"] },
   { id: "slide", command: "tool.slide", title: "Slide Tool", icon: "slide", keys: ["u", "!mod"] },
   { id: "pen", command: "tool.pen", title: "Pen Tool", icon: "pen", keys: ["p", "!mod"] },
-  { id: "rect", command: "tool.rect", title: "Rectangle Tool", icon: "square" },
+  { id: "rect", command: "tool.rect", title: "Rectangle Tool", words: "shape box", icon: "square" },
   { id: "scene", command: "tool.scene", title: "Scene Tool", icon: "frame", keys: ["f", "!mod"] },
   { id: "hand", command: "tool.hand", title: "Hand Tool", icon: "hand", keys: ["h", "!mod"] },
   { id: "zoom", command: "tool.zoom", title: "Zoom Tool", icon: "zoom", keys: ["z", "!mod"] },
-  { id: "type", command: "tool.type", title: "Type Tool", icon: "type", keys: ["t", "!mod", "!shift"] },
+  {
+    id: "type",
+    command: "tool.type",
+    title: "Type Tool",
+    words: "text title write",
+    icon: "type",
+    keys: ["t", "!mod", "!shift"],
+  },
 ]
 
 /** Tools that share a button of the strip. */
