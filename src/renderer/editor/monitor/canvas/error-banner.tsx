@@ -7,7 +7,13 @@ import { Said } from "../../ui/notices/said"
 import styles from "./error-banner.module.css"
 
 /** Why the picture isn't that of the newest source. It covers as little of it as it can. */
-export function ErrorBanner(props: { title: string; error: string; isStillShowing: boolean }) {
+export function ErrorBanner(props: {
+  title: string
+  error: string
+  isStillShowing: boolean
+  /** Has an agent look into it. */
+  onAsk: () => void
+}) {
   const [isOpen, setIsOpen] = createSignal(true)
   createEffect(
     on(
@@ -23,9 +29,12 @@ export function ErrorBanner(props: { title: string; error: string; isStillShowin
           <strong>{props.title}</strong>{" "}
           <Show when={props.isStillShowing}>The last working version is still showing.</Show>
         </p>
-        <Show when={isOffered("left", "files")}>
-          <Button onClick={() => showPanel("left", "files")}>Show Files</Button>
-        </Show>
+        <div>
+          <Show when={isOffered("left", "files")}>
+            <Button onClick={() => showPanel("left", "files")}>Show Files</Button>
+          </Show>
+          <Button onClick={props.onAsk}>Ask the Agent</Button>
+        </div>
         <IconButton
           icon={isOpen() ? "close" : "chevronDown"}
           iconSize={14}
@@ -43,8 +52,12 @@ export function ErrorBanner(props: { title: string; error: string; isStillShowin
 /** The sentence, and the code that it is about: each line whole, so that the caret stays under its place. */
 function Detail({ error }: { error: string }) {
   const [, said = error, before, caret, after] = /^(.*?)\n\n(.*?\n *\| *)(\^+)(.*)$/s.exec(error) ?? []
+  // Only sideways: the sentence above stays in view.
   const show = (place: HTMLElement) =>
-    requestAnimationFrame(() => place.scrollIntoView({ block: "nearest", inline: "center" }))
+    requestAnimationFrame(() => {
+      const code = place.parentElement!
+      code.scrollLeft = place.offsetLeft - code.offsetLeft - code.clientWidth / 2
+    })
   return (
     <div class={styles.detail}>
       <p>

@@ -1,4 +1,5 @@
 import { Match, Show, Switch } from "solid-js"
+import { askAgent } from "../../chat/session/agent-request"
 import { commandOf, run } from "../../commands/command"
 import { keysOf } from "../../commands/keys/bindings"
 import { Canvas } from "../../monitor/canvas/canvas"
@@ -36,7 +37,13 @@ export function Program(props: { project: EditorProject }) {
           </Match>
         </Switch>
         <Show when={problem(project.build)}>
-          {(shown) => <ErrorBanner {...shown()} isStillShowing={project.picture.mount() !== null} />}
+          {(shown) => (
+            <ErrorBanner
+              {...shown()}
+              isStillShowing={project.picture.mount() !== null}
+              onAsk={() => askAgent(project.id, `${shown().title} Find out why, and mend it.\n\n${shown().error}`)}
+            />
+          )}
         </Show>
       </div>
       <Transport project={project} />
