@@ -125,8 +125,9 @@ export class App {
 
   /** Where the person's work and the app's own documents lie: what is in there may be shown and opened. */
   openableFolders(): string[] {
-    const { projects, workspaces, docsDir } = this.services
-    return [projects.rootDir, docsDir, ...projects.dirs(), ...workspaces.dirs()]
+    const { projects, workspaces, skills, docsDir } = this.services
+    const skillFolders = [skills.folders().skillsDir, skills.libraryDir]
+    return [projects.rootDir, docsDir, ...skillFolders, ...projects.dirs(), ...workspaces.dirs()]
   }
 
   /** Serves media, the app's own files, and the realm of project code to the windows. */

@@ -2,6 +2,7 @@ import { stat } from "node:fs/promises"
 import { join } from "node:path"
 import { appEnv } from "../../shared/env"
 import { mcpUrl } from "../endpoint/address"
+import { madeFiles } from "../files/made-files"
 import { insideRoot } from "../files/paths"
 import { fileTroubles } from "../files/trouble"
 import { type LogLevel, type LogSource, log } from "../log/log"
@@ -45,7 +46,7 @@ export function appHandlers(app: IpcHost) {
       return true
     },
     "app:show-item": async (path: string) => {
-      if (await mayOpen(app, path)) await system.reveal(path)
+      if (await mayShow(app, path)) await system.reveal(path)
     },
     "app:open-path": async (path: string) => {
       if (!(await mayOpen(app, path))) return "Refused: not a project or app folder"
@@ -65,6 +66,12 @@ export function appHandlers(app: IpcHost) {
 async function mayOpen(app: IpcHost, path: string): Promise<boolean> {
   const inside = await Promise.all(app.openableFolders().map((folder) => insideRoot(folder, path)))
   return inside.includes(true)
+}
+
+/** What people export goes anywhere. */
+async function mayShow(app: IpcHost, path: string): Promise<boolean> {
+  const isListed = app.services.exporter.queue.exportJobs().some((job) => job.path === path)
+  return isListed || (await mayOpen(app, path)) || (await madeFiles()).hasFilm(path)
 }
 
 /** What a received project holds is never started. On macOS a folder can be a program, too. */

@@ -4,6 +4,7 @@ import { dirname, join } from "node:path"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import type { Library } from "../../shared/media/library"
 import type { EditResult } from "../../shared/source/edits"
+import { madeFiles } from "../files/made-files"
 import { testFolder } from "../media/test-media"
 import type { CompileInfo } from "../projects/handlers/compile-info"
 import type { ProjectRecord } from "../registry/registry"
@@ -165,7 +166,7 @@ test.each([
   await expect(on.invoke(channel, film.id, ...values)).rejects.toThrow(sentence)
 })
 
-test("only what lies in the app's folders is shown, and nothing there is started", async () => {
+test("only what lies in the app's folders or was written by it is shown, and nothing there is started", async () => {
   const [index, profile] = [join(film.dir, "index.tsx"), join(on.home, "profile")]
   expect(await on.invoke("app:open-path", profile)).toBe("Refused: not a project or app folder")
   await on.invoke("app:show-item", join(profile, "mcp-token"))
@@ -175,7 +176,12 @@ test("only what lies in the app's folders is shown, and nothing there is started
   expect(await on.invoke("app:open-path", film.dir)).toBe("")
   expect(await on.invoke("app:open-path", index)).toBe("")
   expect(system.openPath.mock.calls).toEqual([[film.dir]])
+  const exported = await media.make("exported.wav", "-f", "lavfi", "-i", "sine=d=0.1")
+  await on.invoke("app:show-item", exported)
   expect(system.reveal.mock.calls).toEqual([[index]])
+  await (await madeFiles()).addFilm(exported)
+  await on.invoke("app:show-item", exported)
+  expect(system.reveal).toHaveBeenLastCalledWith(exported)
 })
 
 test("an agent program on this machine is connected and disconnected", async () => {
