@@ -1,8 +1,10 @@
 import type { JSX } from "solid-js"
+import { bridge } from "../../../host/bridge"
 import { openResearch } from "../../chat/open-research"
 import { Icon, type IconName } from "../../ui/icon"
+import { attempt } from "../../ui/toast"
 import { openFolder } from "../list/project-changes"
-import { askNewProject } from "../new-project/new-project"
+import { askNewProject, newProjectFromFiles } from "../new-project/new-project"
 import { Examples } from "./examples"
 import styles from "./first-run.module.css"
 
@@ -34,16 +36,19 @@ export function FirstRun() {
             Edit a project folder you already have, or make any folder one.
           </Way>
         </button>
-        <div>
+        <button type="button" class={styles.drop} onClick={pickFootage}>
           <Way icon="import" title="Drop footage here">
             Clips, music and pictures become a new project, sized to match the first clip.
           </Way>
-        </div>
+        </button>
       </div>
       <Examples />
     </section>
   )
 }
+
+/** Who has nothing to drop at hand looks for it. */
+const pickFootage = () => attempt(async () => newProjectFromFiles(await bridge.invoke("project:pick-files")))
 
 const Way = (props: { icon: IconName; title: string; children: JSX.Element }) => (
   <>
