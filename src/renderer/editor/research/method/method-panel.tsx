@@ -86,13 +86,6 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
     return draft.isDirty() ? "Save to see what the research reads from it." : methodLine(method)
   }
 
-  function press(event: KeyboardEvent): void {
-    if (event.key.toLowerCase() !== "s" || !(event.metaKey || event.ctrlKey)) return
-    event.preventDefault()
-    event.stopPropagation()
-    void save()
-  }
-
   return (
     <Dialog
       title="Research Method"
@@ -100,6 +93,7 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
       hasCloseButton
       closesOnPressBeside
       onClose={close}
+      onSave={save}
       buttons={
         <>
           <Button class={styles.reset} onClick={reset}>
@@ -129,7 +123,7 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
       </Show>
       <Show when={loaded()} fallback={<p>{failure() ?? "Loading…"}</p>}>
         {(file) => (
-          <div class={styles.file} on:keydown={press}>
+          <div class={styles.file}>
             <MentionEditor
               workspace={workspace}
               label="research.md"

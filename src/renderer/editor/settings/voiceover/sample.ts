@@ -25,6 +25,8 @@ export function createSample() {
       sound = new Audio(address)
       sound.onended = stop
       await sound.play()
+      // From here on nobody waits for what goes wrong with it.
+      sound.onerror = stop
       setState("playing")
     } catch (error) {
       if (isGone) return

@@ -11,6 +11,8 @@ interface DialogProps {
   onClose: () => void
   /** What Enter in one of its fields does. */
   onSubmit?: () => void
+  /** What Ctrl+S does, wherever in it the focus is. */
+  onSave?: () => void
   closesOnPressBeside?: boolean
   /** It has no other button that closes it. */
   hasCloseButton?: boolean
@@ -46,6 +48,15 @@ function Frame(props: DialogProps) {
     dialog.showModal()
     onCleanup(takeEscape(() => props.onClose()))
   })
+  // After a press on its words nothing has the focus, so the window hears it.
+  const save = (event: KeyboardEvent) => {
+    if (!props.onSave || event.key.toLowerCase() !== "s" || !(event.metaKey || event.ctrlKey)) return
+    if (topLayer() !== dialog) return
+    event.preventDefault()
+    props.onSave()
+  }
+  addEventListener("keydown", save, { capture: true })
+  onCleanup(() => removeEventListener("keydown", save, { capture: true }))
   // Closing gives the focus back to where it was.
   onCleanup(() => dialog.close())
 
