@@ -21,7 +21,7 @@ const film = (scene: object, selected: SceneNode[] = []) =>
 test("a message says what the editor shows, and leaves out what the person took off", () => {
   const selected = [
     element("text", { name: " Title " }, "index.tsx:a", "a"),
-    element("rect", {}, "index.tsx:b", "b"),
+    element("video", { src: "assets/Harbour wide.mp4" }, "index.tsx:b", "yabff4"),
     element("video", {}),
   ]
   const { viewer, chips } = readViewer(film({ name: "Intro", workarea: [1, 4] }, selected))
@@ -30,7 +30,7 @@ test("a message says what the editor shows, and leaves out what the person took 
     time: 754,
     range: { start: 1, end: 4 },
     selected: "index.tsx:b",
-    selectedLabel: "rect b",
+    selectedLabel: "Harbour wide.mp4",
   })
   expect(omit(viewer, new Set(["time", "selection"]))).toMatchObject({ time: undefined, range: null, selection: [] })
   expect(omit(viewer, new Set(["scene"])).dismissed).toBe(true)

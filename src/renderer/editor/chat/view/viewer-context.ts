@@ -1,7 +1,7 @@
 import { untrack } from "solid-js"
-import type { SceneNode } from "../../../../runtime/scene/node"
 import type { ViewerContext } from "../../../../shared/chat/chat"
 import { seenScene } from "../../../../shared/chat/scene-in-words"
+import { displayName } from "../../elements/names"
 import type { EditorProject } from "../../project/editor-project"
 import type { IconName } from "../../ui/icon"
 
@@ -33,7 +33,7 @@ export function readViewer({ id, info, playhead, picture, selection }: Viewed): 
   const time = Math.round((playhead.playing() ? untrack(playhead.time) : playhead.time()) * 100) / 100
   const selected = selection
     .nodes()
-    .flatMap((node) => (node.source ? [{ source: node.source, label: labelOf(node) }] : []))
+    .flatMap((node) => (node.source ? [{ source: node.source, label: displayName(node) }] : []))
   const primary = selected.at(-1)
   const chips: ContextChip[] = [
     {
@@ -73,11 +73,6 @@ export function omit(viewer: ViewerContext, left: ReadonlySet<ChipKey>): ViewerC
     ...(left.has("time") && { time: undefined, range: null }),
     ...(left.has("selection") && { selected: null, selectedLabel: null, selection: [] }),
   }
-}
-
-function labelOf({ tag, id, props }: SceneNode): string {
-  const name = typeof props.name === "string" ? props.name.trim() : ""
-  return [tag, name || id].filter(Boolean).join(" ")
 }
 
 /** "1:02.5" */
