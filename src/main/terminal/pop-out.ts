@@ -1,3 +1,4 @@
+import { homedir } from "node:os"
 import { Failure } from "../../shared/failure"
 import type { AppWindow } from "../../shell/shell"
 import type { Terminals, TermWindow } from "./terminals"
@@ -92,7 +93,8 @@ export class TerminalPopOut {
     const editor = this.#uses.editor()
     if (this.#isEditor(caller)) {
       if (isHere) throw new Failure("conflict", "This project's terminal is open in its own window")
-      return terminals.open(caller, this.#uses.project(projectId).dir, cols, rows)
+      // Without a project it is in the person's own folder.
+      return terminals.open(caller, projectId ? this.#uses.project(projectId).dir : homedir(), cols, rows)
     }
     if (isHere && caller === this.#page && editor) {
       return terminals.open(caller, this.#uses.project(projectId).dir, cols, rows, editor)

@@ -47,6 +47,8 @@ export interface ResearchChatApi {
   chatId: Accessor<string | null>
   chats: Accessor<readonly PublicChat[]>
   blocker: Accessor<string | null>
+  /** No agent program is installed. */
+  hasNone(): boolean
 }
 
 interface AgentChatProps {

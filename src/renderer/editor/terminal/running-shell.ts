@@ -149,7 +149,15 @@ export function createShell(projectId: string, isAway: () => boolean) {
     screen?.dispose()
   })
 
+  /** Types a line as the person would. */
+  async function run(line: string): Promise<void> {
+    focus()
+    const id = await start()
+    if (id !== undefined) void bridge.invoke("terminal:write", id, `${line}\r`)
+  }
+
   return {
+    run,
     /** What it draws in. A view gives it a place. */
     place,
     /** The shell that runs here. */

@@ -1,8 +1,8 @@
 import { installRun, type TerminalAgent } from "../../../shared/terminal/agents"
 import { bridge } from "../../host/bridge"
 import { recheckAgents } from "../chat/welcome/cli-agents"
+import { agentsRunHere, recheckShells, shellChoice, shellKind } from "../chat/welcome/shells"
 import { attempt, notify } from "../ui/toast"
-import { agentsRunHere, recheckShells, shellChoice, shellKind } from "./shells"
 import type { Terminal } from "./terminal"
 
 const WSL_NOTE =
@@ -13,7 +13,7 @@ const LOOK_EVERY_MS = 5000
 const LOOKS = 60
 
 /** Runs the line with which the agent's maker installs it. */
-export async function installAgent(terminal: Terminal, agent: TerminalAgent): Promise<void> {
+export async function installAgent(terminal: Pick<Terminal, "run">, agent: TerminalAgent): Promise<void> {
   if (!(await canStart())) return
   void terminal.run(installRun(agent, bridge.platform, shellKind()))
   watchFor(agent)

@@ -1,9 +1,9 @@
 import { createEffect, For, on, Show } from "solid-js"
 import { cliAgents, recheckAgents } from "../chat/welcome/cli-agents"
+import { InstallOffer } from "../chat/welcome/install-offer"
+import { agentsRunHere, recheckShells } from "../chat/welcome/shells"
 import { Button } from "../ui/buttons/button"
 import { Empty } from "../ui/notices/empty"
-import { InstallOffer } from "./install-offer"
-import { agentsRunHere, recheckShells } from "./shells"
 import { startAgent } from "./start-agent"
 import type { Terminal } from "./terminal"
 import styles from "./terminal-view.module.css"
@@ -65,7 +65,7 @@ export function TerminalView(props: { terminal: Terminal; isShown: boolean }) {
           </Show>
         </header>
         <Show when={agentsRunHere() && cliAgents() && installed().length === 0}>
-          <InstallOffer terminal={terminal} />
+          <InstallOffer />
         </Show>
         <div class={styles.screen}>{terminal.place}</div>
       </Show>

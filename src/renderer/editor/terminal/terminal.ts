@@ -54,9 +54,7 @@ export function createTerminal(projectId: string, isOwnWindow = false) {
       await bridge.invoke("terminal:run-in-window", projectId, line)
       return
     }
-    shell.focus()
-    const id = await shell.start()
-    if (id !== undefined) void bridge.invoke("terminal:write", id, `${line}\r`)
+    await shell.run(line)
   }
 
   return {

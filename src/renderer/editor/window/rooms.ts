@@ -23,6 +23,7 @@ import { REPORTS } from "../reports/room"
 import { RESEARCH } from "../research/room"
 import { SETTINGS } from "../settings/room"
 import { SPEECH } from "../speech/room"
+import { TERMINAL } from "../terminal/room"
 import { TIMELINE } from "../timeline/room"
 import { UPDATES } from "../updates/room"
 import { WINDOW } from "./room"
@@ -55,6 +56,7 @@ export const ROOMS: readonly Room[] = [
   TIMELINE,
   SPEECH,
   CHAT,
+  TERMINAL,
   REPORTS,
   SETTINGS,
   WINDOW,

@@ -1,10 +1,13 @@
-import { createSignal, Show } from "solid-js"
+import { createEffect, createSignal, Show } from "solid-js"
 import type { HarnessInfo } from "../../../../shared/chat/harness-info"
+import { Button } from "../../ui/buttons/button"
 import { Icon } from "../../ui/icon"
 import type { MenuEntry } from "../../ui/menu/entries"
 import { Popup } from "../../ui/menu/popup"
 import { Said } from "../../ui/notices/said"
 import type { ChatSession } from "../session/chat-session"
+import { cliAgents, recheckAgents } from "../welcome/cli-agents"
+import { askInstall } from "../welcome/install-offer"
 import styles from "./composer.module.css"
 
 /** Why an agent can't answer. */
@@ -80,6 +83,34 @@ export function AgentMenu(props: { session: ChatSession }) {
   )
 }
 
+/** From an agent that isn't there to one that can be. */
+function Way(props: { session: ChatSession }) {
+  const { current, standIn, pickHarness } = props.session
+  const missing = () =>
+    current()?.status === "not-installed" && !standIn()
+      ? cliAgents()?.find(({ target }) => target === current()!.id)
+      : undefined
+  createEffect(() => current()?.status === "not-installed" && !cliAgents() && void recheckAgents())
+  return (
+    <>
+      <Show when={standIn()}>
+        {(agent) => (
+          <Button kind="link" onClick={() => pickHarness(agent().id)}>
+            Use {agent().label}
+          </Button>
+        )}
+      </Show>
+      <Show when={missing()}>
+        {(agent) => (
+          <Button kind="link" onClick={() => askInstall(agent())}>
+            Install {agent().label}
+          </Button>
+        )}
+      </Show>
+    </>
+  )
+}
+
 /** What there is to know of the agent before a message goes to it. */
 export function AgentNote(props: { session: ChatSession }) {
   const note = () => {
@@ -102,7 +133,7 @@ export function AgentNote(props: { session: ChatSession }) {
         <p class={styles.note} data-trouble={shown().trouble}>
           <Icon name={shown().trouble ? "warning" : "info"} size={13} />
           <span>
-            <Said text={shown().text} />
+            <Said text={shown().text} /> <Way session={props.session} />
           </span>
         </p>
       )}

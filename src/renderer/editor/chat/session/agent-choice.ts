@@ -2,6 +2,7 @@ import { type Accessor, createEffect, createMemo, createSignal, on, onCleanup, u
 import type { ChatPatch, PublicChat } from "../../../../shared/chat/chat"
 import { HARNESS_LABELS, type HarnessInfo } from "../../../../shared/chat/harness-info"
 import type { HarnessId } from "../../../../shared/chat/transcript"
+import type { TerminalAgent } from "../../../../shared/terminal/agents"
 import type { Main } from "../../project/main"
 import { createStored } from "../../ui/stored"
 import { attempt, notify } from "../../ui/toast"
@@ -28,6 +29,10 @@ export interface AgentChoice {
   /** What doesn't hold it to the project, while that matters: before the first message, and where nobody is asked. */
   gap(): string | undefined
   probing: Accessor<boolean>
+  /** No agent program is installed. */
+  hasNone(): boolean
+  /** Another that can answer, where this one isn't installed. */
+  standIn(): HarnessInfo | undefined
   /** Why no message can go to the agent now, as a sentence. */
   blocker(): string | null
   pickHarness(id: HarnessId): Promise<void>
@@ -50,12 +55,28 @@ export function createAgentChoice(main: Main, list: ChatList, chat: Accessor<Pub
   onCleanup(main.on("chat:harnesses", setHarnesses))
   void invoke("chat:harnesses").then(setHarnesses, () => {})
 
+  const isMissing = (asked: HarnessId) => untrack(harnesses).find(({ id }) => id === asked)?.status === "not-installed"
+
   function lookAgain(): void {
     const { id, status = "ready" } = untrack(current) ?? {}
     if (id && status !== "ready" && status !== "checking") void invoke("chat:probe", id).catch(() => {})
   }
   // The terminal looks for agents, too, while one is being installed there.
-  createEffect(on(cliAgents, lookAgain, { defer: true }))
+  createEffect(
+    on(
+      cliAgents,
+      (agents = []) => {
+        lookAgain()
+        const isNew = ({ installed, target }: TerminalAgent) => installed && isMissing(target)
+        const found = agents.find(isNew)
+        if (!found) return
+        void invoke("chat:probe", found.target).catch(() => {})
+        // Whoever had nobody to ask, and installs one, means to ask that one.
+        if (isMissing(untrack(harness)) && !untrack(hasSpoken)) void choice.pickHarness(found.target)
+      },
+      { defer: true },
+    ),
+  )
 
   /** Of the chat on show; true where there is none yet. */
   async function change(patch: ChatPatch): Promise<boolean> {
@@ -69,7 +90,7 @@ export function createAgentChoice(main: Main, list: ChatList, chat: Accessor<Pub
     return open ? open.autoApprove === true : lastAuto()
   }
 
-  return {
+  const choice: AgentChoice = {
     harnesses,
     harness,
     label: () => HARNESS_LABELS[harness()],
@@ -79,6 +100,9 @@ export function createAgentChoice(main: Main, list: ChatList, chat: Accessor<Pub
       return lastModel()?.of === harness() ? lastModel()!.id : ""
     },
     autoApprove,
+    hasNone: () => harnesses().length > 0 && harnesses().every(({ status }) => status === "not-installed"),
+    standIn: () =>
+      current()?.status === "not-installed" ? harnesses().find(({ status }) => status === "ready") : undefined,
     gap: () => (autoApprove() || !hasSpoken() ? current()?.gap : undefined),
     current,
     probing,
@@ -118,4 +142,5 @@ export function createAgentChoice(main: Main, list: ChatList, chat: Accessor<Pub
       setProbing(false)
     },
   }
+  return choice
 }

@@ -1,8 +1,8 @@
 import { createSignal } from "solid-js"
-import type { Answered } from "../../../main/ipc/channels"
-import { defaultKind, type ShellKind } from "../../../shared/terminal/shell-kind"
-import { bridge } from "../../host/bridge"
-import { attempt } from "../ui/toast"
+import type { Answered } from "../../../../main/ipc/channels"
+import { defaultKind, type ShellKind } from "../../../../shared/terminal/shell-kind"
+import { bridge } from "../../../host/bridge"
+import { attempt } from "../../ui/toast"
 
 type ShellChoice = Answered<"terminal:shells">
 

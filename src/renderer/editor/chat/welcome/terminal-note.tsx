@@ -1,4 +1,4 @@
-import { createSignal, For, type JSX, onMount, Show } from "solid-js"
+import { createSignal, For, onMount, Show } from "solid-js"
 import { startLine, type TerminalAgent } from "../../../../shared/terminal/agents"
 import { bridge } from "../../../host/bridge"
 import { openSettings } from "../../commands/settings/groups"
@@ -6,14 +6,12 @@ import { Button } from "../../ui/buttons/button"
 import { Icon } from "../../ui/icon"
 import { CopyButton } from "../view/copy-button"
 import { cliAgents, recheckAgents } from "./cli-agents"
+import { askInstall } from "./install-offer"
 import styles from "./welcome.module.css"
 
 /** What the project's own terminal does for who would rather work there. */
 export interface TerminalHelp {
   start: (agent: TerminalAgent) => unknown
-  install: (agent: TerminalAgent) => unknown
-  /** Offers an agent to who has none. */
-  offer: () => JSX.Element
 }
 
 const stateOf = ({ installed, connected }: TerminalAgent) =>
@@ -44,13 +42,15 @@ export function TerminalNote(props: { dir?: string; terminal?: TerminalHelp }) {
               {(agent) => (
                 <li>
                   {agent.label} <small>{stateOf(agent)}</small>
-                  <Show when={props.terminal}>
+                  <Show when={!agent.installed}>
+                    <Button kind="link" onClick={() => askInstall(agent)}>
+                      Install
+                    </Button>
+                  </Show>
+                  <Show when={agent.installed && props.terminal}>
                     {(terminal) => (
-                      <Button
-                        kind="link"
-                        onClick={() => (agent.installed ? terminal().start(agent) : terminal().install(agent))}
-                      >
-                        {agent.installed ? "Start in Terminal" : "Install"}
+                      <Button kind="link" onClick={() => terminal().start(agent)}>
+                        Start in Terminal
                       </Button>
                     )}
                   </Show>

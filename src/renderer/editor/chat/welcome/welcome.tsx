@@ -1,6 +1,7 @@
 import { For, Show } from "solid-js"
 import { Icon } from "../../ui/icon"
 import { useChatView } from "../view/chat-view"
+import { InstallOffer } from "./install-offer"
 import { type TerminalHelp, TerminalNote } from "./terminal-note"
 import styles from "./welcome.module.css"
 
@@ -13,8 +14,7 @@ export const EXAMPLES: readonly string[] = [
 /** What an empty chat says: what can be asked for here, and who answers. */
 export function Welcome(props: { tryOut: (prompt: string) => void; terminal?: TerminalHelp }) {
   const { session, dir } = useChatView()
-  const { harnesses, label } = session
-  const hasNone = () => harnesses().length > 0 && harnesses().every(({ status }) => status === "not-installed")
+  const { harnesses, label, hasNone } = session
   return (
     <div class={styles.welcome}>
       <header>
@@ -25,8 +25,11 @@ export function Welcome(props: { tryOut: (prompt: string) => void; terminal?: Te
           tools connected, and edits the project's source while you watch the result here.
         </p>
       </header>
-      <Show when={hasNone()} fallback={<Examples tryOut={props.tryOut} />}>
-        {props.terminal?.offer()}
+      {/* Nothing is proposed until it is known whether anybody can do it. */}
+      <Show when={harnesses().length > 0}>
+        <Show when={hasNone()} fallback={<Examples tryOut={props.tryOut} />}>
+          <InstallOffer />
+        </Show>
       </Show>
       <p>
         Your message goes with the scene, time and clips shown below it; select a chip to leave it out. Attach files

@@ -15,8 +15,7 @@ import {
 import { SASH } from "../../layout/widths"
 import { openFileOf } from "../../panels/code/open-file"
 import type { EditorProject } from "../../project/editor-project"
-import { InstallOffer } from "../../terminal/install-offer"
-import { installAgent, startAgent } from "../../terminal/start-agent"
+import { startAgent } from "../../terminal/start-agent"
 import { terminalOf } from "../../terminal/terminal"
 import { TerminalActions } from "../../terminal/terminal-actions"
 import { TerminalView } from "../../terminal/terminal-view"
@@ -53,11 +52,7 @@ function ProjectChat({ project }: { project: EditorProject }) {
       openFile={openFileOf(project).open}
       wide={dockMax()}
       isInFront={dockMode() === "chat"}
-      terminal={{
-        start: (agent) => startAgent(terminal, agent),
-        install: (agent) => installAgent(terminal, agent),
-        offer: () => <InstallOffer terminal={terminal} />,
-      }}
+      terminal={{ start: (agent) => startAgent(terminal, agent) }}
     />
   )
 }
