@@ -106,6 +106,7 @@ export class App {
       sources,
       chatOutside: (chat, reaches) => chats.outsideOf(chat, reaches),
       askForChat: (chat, outside, signal) => chats.askFor(chat, outside, signal),
+      chatHolder: (chat) => chats.holderOf(chat),
       chatPath: (chat, path) => chats.store.get(chat).gate.placeOf(path),
       chatWorkspace: (chat) => chats.workspaceOf(chat),
       chatTools: async (chat) => (await import("./mcp/catalog")).chatCatalog(this.services, chat),

@@ -13,10 +13,12 @@ import {
 import type { HarnessInfo } from "../../shared/chat/harness-info"
 import type { ChatEvent, Item } from "../../shared/chat/transcript"
 import { Failure } from "../../shared/failure"
+import type { Holder } from "../calls/held-files"
 import type { SessionKeys } from "../endpoint/session-keys"
 import type { ExportHost } from "../export/export-scene"
 import { FolderGate, type OutsideReach, type Reach } from "../harness/folder-rule/gate"
 import { askOutside, isAllowed, outsideRefusal } from "../harness/folder-rule/outside-card"
+import { isWithin } from "../harness/folder-rule/paths"
 import { harnessLabel, harnessOf } from "../harness/harnesses"
 import { HarnessRegistry } from "../harness/registry"
 import type { LinkedMedia } from "../library/links/linked-media"
@@ -215,6 +217,16 @@ export class Chats extends EventEmitter<ChatEvents> {
     const linked = meta.projectId ? await this.#place.linkedMedia.of(meta.projectId) : []
     const media = new FolderGate({ workspace: [], readable: [...linked] })
     return media.outside(await gate.outside(reaches, "/"), "/")
+  }
+
+  /** The same for files that are open already, while the app's own tools read them. */
+  async holderOf(id: string): Promise<Holder> {
+    const { gate, meta } = this.store.get(id)
+    const linked = meta.projectId ? await this.#place.linkedMedia.of(meta.projectId) : []
+    return {
+      isItsOwn: (path) => gate.allows(path, "write", false),
+      mayRead: (real) => gate.allows(real, "read") || linked.some((path) => isWithin(path, real)),
+    }
   }
 
   /** Asks the person for it, as for a command. */

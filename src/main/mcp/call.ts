@@ -4,6 +4,7 @@ import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js"
 import { Failure, type FailureData, failureData } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { readFilmsAs } from "../calls/film-reader"
+import { holdingFiles } from "../calls/held-files"
 import { renamedFiles } from "../calls/named-files"
 import { INLINE_MAX_BYTES, INLINE_MAX_IMAGES, withTemporary } from "../calls/output"
 import type { Tool, ToolContext, ToolImage, ToolResult } from "../calls/tool"
@@ -69,11 +70,12 @@ export async function callTool(
       mayChange:
         rule && ((paths: readonly string[]) => rule.require(paths.map((path) => ({ path, access: "write" }) as const))),
     }
+    const holder = await rule?.holder?.()
     const result = await workOnProject(host, profile, tool.name, args, (runKey) => {
       const scratch = chatId && host.chatPath(chatId, SCRATCH)
       const run = () =>
         withTemporary(scratch === SCRATCH ? undefined : scratch, () => tool.run(args, { ...context, runKey }))
-      return rule?.films ? readFilmsAs(rule.films, run) : run()
+      return holdingFiles(holder, async () => (rule?.films ? readFilmsAs(rule.films, run) : run()))
     })
     log("info", `[mcp] ${client} ${name} ok (${Math.round(performance.now() - startedMs)} ms)`)
     if (reviewPass && run) host.reviewLook(run, { tool: name, phase: "done", images: withImages(result).images })

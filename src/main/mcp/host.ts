@@ -1,3 +1,4 @@
+import type { Holder } from "../calls/held-files"
 import type { Tool } from "../calls/tool"
 import type { ReviewLook } from "../chats/reviews/looks"
 import type { SessionKeys } from "../endpoint/session-keys"
@@ -30,6 +31,8 @@ export interface McpHost {
   chatOutside(chat: string, reaches: readonly Reach[]): Promise<OutsideReach[]>
   /** Asks the person for that; fails when the answer is no. */
   askForChat(chat: string, reaches: OutsideReach[], signal: AbortSignal): Promise<void>
+  /** What an in-app chat may read and write as it is now, for whoever can't wait. */
+  chatHolder(chat: string): Promise<Holder>
   /** Where a path leads that an in-app chat's agent names: in its cage it has some folders of its own. */
   chatPath(chat: string, path: string): string
   /** Where an in-app chat belongs. */

@@ -6,16 +6,18 @@ import { dirname, isAbsolute, join, resolve } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { isWebAddress } from "../../shared/media/src-name"
 import type { FilmReader } from "../calls/film-reader"
+import type { Holder } from "../calls/held-files"
 import { type Access, namedFiles } from "../calls/named-files"
 import type { Tool } from "../calls/tool"
 import { fromHome, insideRoot, leadToOne, realFolder } from "../files/paths"
 import { walkFolder } from "../files/walk-folder"
 import { FolderGate, type OutsideReach, type Reach } from "../harness/folder-rule/gate"
+import { isWithin } from "../harness/folder-rule/paths"
 import { storeDir } from "../library/footage-store/store"
 import type { McpHost } from "./host"
 import { isOutsideAgent, type SessionProfile } from "./profile"
 
-type Host = Pick<McpHost, "projects" | "sources" | "chatOutside" | "askForChat">
+type Host = Pick<McpHost, "projects" | "sources" | "chatOutside" | "chatHolder" | "askForChat">
 
 /** The folder rule, for as long as one call lasts. */
 interface FolderRule {
@@ -23,6 +25,8 @@ interface FolderRule {
   require(reaches: readonly Reach[]): Promise<void>
   /** Judges what films name; none where those are there to be seen. */
   films?: FilmReader
+  /** Judges files as they are opened. */
+  holder?(): Promise<Holder>
 }
 
 /** None for an agent from outside. */
@@ -46,6 +50,11 @@ export function folderRuleOf(host: Host, profile: SessionProfile, signal: AbortS
     films: {
       isOpen: async (path) => (await outside(await readsOf([path]))).length === 0,
       ask: async (paths) => require(await readsOf(paths)),
+    },
+    async holder() {
+      const holder = await host.chatHolder(chatId)
+      const isAllowed = (real: string) => [...allowed].some((key) => isWithin(key.slice(key.indexOf(" ") + 1), real))
+      return { ...holder, mayRead: (real) => holder.mayRead(real) || isAllowed(real) }
     },
   }
 }

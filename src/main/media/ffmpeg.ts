@@ -3,6 +3,7 @@ import { basename } from "node:path"
 import type { Readable, Writable } from "node:stream"
 import { appEnv } from "../../shared/env"
 import { canceled, Failure } from "../../shared/failure"
+import { held } from "../calls/held-files"
 
 // All media work of the main process is done by ffmpeg and ffprobe, and every one of them starts here.
 
@@ -44,7 +45,7 @@ export async function ffmpeg(args: readonly string[], options: RunOptions = {}):
 
 /** Asks ffprobe about a file. */
 export const ffprobe = (path: string, args: readonly string[], options: RunOptions) =>
-  run(ffprobePath(), [...args, ...asInput(path)], options)
+  run(ffprobePath(), [...args, ...asInput(held(path))], options)
 
 /** Runs a program to its end, whatever its exit code. */
 export function run(
@@ -265,7 +266,7 @@ function withInputs(args: readonly string[]): string[] {
     if (args[i - 1] !== "-i") return [arg]
     const input = asInput(arg, isNamed)
     isNamed = false
-    return [...input.slice(0, -1), "-i", arg]
+    return [...input.slice(0, -1), "-i", held(arg)]
   })
 }
 

@@ -3,6 +3,7 @@ import { copyFile, mkdir, readdir, rm, stat } from "node:fs/promises"
 import { basename, isAbsolute, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { kindOf } from "../../../shared/media/assets"
+import { held } from "../../calls/held-files"
 import { placeNew } from "../../files/made-files"
 import { makeFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
@@ -66,7 +67,7 @@ async function copyIn(folder: string, file: string): Promise<string> {
 
 /** Links are followed: the library gets the bytes. */
 async function copyMedia(from: string, to: string): Promise<void> {
-  if (!(await stat(from)).isDirectory()) return copyFile(from, to, constants.COPYFILE_FICLONE)
+  if (!(await stat(from)).isDirectory()) return copyFile(held(from), to, constants.COPYFILE_FICLONE)
   await mkdir(to)
   for (const name of await mediaNames(from)) await copyMedia(join(from, name), join(to, name))
 }

@@ -1,6 +1,7 @@
 import { constants } from "node:fs"
 import { copyFile, stat } from "node:fs/promises"
 import { basename, dirname, extname, isAbsolute } from "node:path"
+import { held } from "../../calls/held-files"
 import { ownFile } from "../../files/own-files"
 import { exists, makeFolder } from "../../files/paths"
 import { isPlayable } from "../../library/real-media"
@@ -30,7 +31,7 @@ export async function addReferenceTo(skillDir: string, name: string, source: str
     throw new MemoryError(`${name} already has ${file}. Pass as with another name, or remove that file first.`)
   }
   await makeFolder(dirname(path))
-  await copyFile(source, path, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
+  await copyFile(held(source), path, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
   return { path, file, bytes: found.size }
 }
 

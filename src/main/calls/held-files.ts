@@ -1,0 +1,73 @@
+// While a tool runs for an agent of the app's own, that agent may put a link in the place of a file that it has named, and
+// the tool would follow it out of the project. So a file is opened once: what was opened is looked at, and read by whoever
+// reads on. The tools keep to its name, and only those that read go by `held`:
+//
+//   await copyFile(held(source), copy)
+
+import { AsyncLocalStorage } from "node:async_hooks"
+import { closeSync, constants, fstatSync, mkdtempSync, openSync, readlinkSync, rmSync, symlinkSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { extname, isAbsolute, join } from "node:path"
+import { Failure } from "../../shared/failure"
+
+export interface Holder {
+  /** Whether the agent could put something else at this path. */
+  isItsOwn(path: string): boolean
+  /** Whether it may read what really lies here. */
+  mayRead(real: string): boolean
+}
+
+interface Call extends Holder {
+  /** None once the call is over. */
+  folder?: string
+  /** By the names that they were opened by. */
+  opened: Map<string, { file: number; alias: string }>
+}
+
+/** What was begun in a call may still be about to open a file when it ends. */
+const RELEASE_MS = 10_000
+
+const calls = new AsyncLocalStorage<Call>()
+
+/** Runs a tool for an agent that is held to its folders. Only Linux hands on what was opened. */
+export async function holdingFiles<Result>(holder: Holder | undefined, work: () => Promise<Result>): Promise<Result> {
+  if (!holder || process.platform !== "linux") return work()
+  const call: Call = { ...holder, folder: mkdtempSync(join(tmpdir(), "pelmor-held-")), opened: new Map() }
+  try {
+    return await calls.run(call, work)
+  } finally {
+    setTimeout(() => release(call), RELEASE_MS).unref()
+  }
+}
+
+function release(call: Call): void {
+  for (const { file } of call.opened.values()) closeSync(file)
+  if (call.folder) rmSync(call.folder, { recursive: true, force: true })
+  call.folder = undefined
+}
+
+/** The path to read from what is at this one. Fails where a link has led out of what the agent may read. */
+export function held(path: string): string {
+  const call = calls.getStore()
+  if (!call?.folder || !isAbsolute(path) || !call.isItsOwn(path)) return path
+  const known = call.opened.get(path)
+  if (known) return known.alias
+  let file: number
+  try {
+    file = openSync(path, constants.O_RDONLY | constants.O_NONBLOCK)
+  } catch {
+    // Whoever reads it says why.
+    return path
+  }
+  const real = readlinkSync(`/proc/self/fd/${file}`)
+  if (!fstatSync(file).isFile() || !call.mayRead(real)) {
+    closeSync(file)
+    if (call.mayRead(real)) return path
+    throw new Failure("blocked", `${path} led out of the project by the time that it was opened, so it was not read.`)
+  }
+  // Programs know many formats by their endings.
+  const alias = join(call.folder, `${call.opened.size}${extname(path)}`)
+  symlinkSync(`/proc/${process.pid}/fd/${file}`, alias)
+  call.opened.set(path, { file, alias })
+  return alias
+}
