@@ -4,6 +4,7 @@
 import { AsyncLocalStorage } from "node:async_hooks"
 import { randomUUID } from "node:crypto"
 import { Failure } from "../../shared/failure"
+import { type held, heldElsewhere, keepingHeld } from "./held-files"
 
 export interface FilmReader {
   /** Whether nobody has to be asked for it. */
@@ -15,6 +16,7 @@ export interface FilmReader {
 interface Reading {
   reader: FilmReader
   refused: Set<string>
+  held: typeof held
 }
 
 const readers = new AsyncLocalStorage<FilmReader>()
@@ -31,8 +33,8 @@ export async function readingFilms<Result>(open: (key?: string) => Promise<Resul
   if (!reader) return open()
   for (;;) {
     const key = randomUUID()
-    const { refused } = readings.set(key, { reader, refused: new Set() }).get(key)!
-    const [outcome] = await Promise.allSettled([open(key)])
+    const { refused } = readings.set(key, { reader, refused: new Set(), held: heldElsewhere() }).get(key)!
+    const [outcome] = await Promise.allSettled([keepingHeld(() => open(key))])
     readings.delete(key)
     if (refused.size > 0 && !isOnce) await reader.ask([...refused])
     else if (outcome.status === "rejected") throw outcome.reason
@@ -40,11 +42,11 @@ export async function readingFilms<Result>(open: (key?: string) => Promise<Resul
   }
 }
 
-/** Fails for a file that the reader with this key may not see yet. */
-export async function requireOpen(key: string | undefined, path: string): Promise<void> {
-  if (key === undefined) return
+/** Gives the path by which the reader with this key reads a file; fails for one that it may not see yet. */
+export async function openFor(key: string | undefined, path: string): Promise<string> {
+  if (key === undefined) return path
   const reading = readings.get(key)
-  if (await reading?.reader.isOpen(path)) return
+  if (reading && (await reading.reader.isOpen(path))) return reading.held(path)
   reading?.refused.add(path)
   throw new Failure("blocked", `${path} lies outside of what the agent may read.`)
 }

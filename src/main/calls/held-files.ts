@@ -18,8 +18,10 @@ export interface Holder {
 }
 
 interface Call extends Holder {
-  /** None once the call is over. */
+  /** None once it is released. */
   folder?: string
+  /** The call itself, and what goes on behind it, such as an export. */
+  uses: number
   /** By the names that they were opened by. */
   opened: Map<string, { file: number; alias: string }>
 }
@@ -32,16 +34,33 @@ const calls = new AsyncLocalStorage<Call>()
 /** Runs a tool for an agent that is held to its folders. Only Linux hands on what was opened. */
 export async function holdingFiles<Result>(holder: Holder | undefined, work: () => Promise<Result>): Promise<Result> {
   if (!holder || process.platform !== "linux") return work()
-  const call: Call = { ...holder, folder: mkdtempSync(join(tmpdir(), "pelmor-held-")), opened: new Map() }
+  const folder = mkdtempSync(join(tmpdir(), "pelmor-held-"))
+  return calls.run({ ...holder, folder, uses: 0, opened: new Map() }, () => keepingHeld(work))
+}
+
+/** Keeps what is held until this is done, too. */
+export async function keepingHeld<Result>(work: () => Promise<Result>): Promise<Result> {
+  const call = calls.getStore()
+  if (!call) return work()
+  call.uses++
   try {
-    return await calls.run(call, work)
+    return await work()
   } finally {
+    call.uses--
     setTimeout(() => release(call), RELEASE_MS).unref()
   }
 }
 
+/** `held` for whoever is asked by somebody else while the call lasts, such as by a window that draws for it. */
+export function heldElsewhere(): typeof held {
+  const call = calls.getStore()
+  return (path) => (call ? calls.run(call, () => held(path)) : path)
+}
+
 function release(call: Call): void {
+  if (call.uses > 0) return
   for (const { file } of call.opened.values()) closeSync(file)
+  call.opened.clear()
   if (call.folder) rmSync(call.folder, { recursive: true, force: true })
   call.folder = undefined
 }

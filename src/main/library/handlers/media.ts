@@ -1,6 +1,6 @@
 import type { SoundBlock } from "../../../shared/media/sound-block"
 import { isWebAddress } from "../../../shared/media/src-name"
-import { requireOpen } from "../../calls/film-reader"
+import { openFor } from "../../calls/film-reader"
 import { fileVersion } from "../../files/file-version"
 import { holesOf } from "../../media/holes"
 import { probe } from "../../media/probe"
@@ -21,8 +21,10 @@ export function mediaHandlers(sources: Sources, assetsChanged: (project: string)
   return {
     "media:resolve": async (project: string | undefined, src: string, reader?: string) => {
       const media = await resolveMedia(sources, project, src)
-      if (!isWebAddress(media.abs)) await requireOpen(reader, media.abs)
-      return media
+      if (isWebAddress(media.abs)) return media
+      const abs = await openFor(reader, media.abs)
+      // What belongs to a Lottie file lies beside it.
+      return media.info.type === "lottie" ? media : { ...media, abs }
     },
     "media:stamps": (project: string | undefined, srcs: string[]) => mediaStamps(sources, project, srcs),
     "media:probe": async (project: string | undefined, src: string) => probe(await sources.resolveSrc(project, src)),

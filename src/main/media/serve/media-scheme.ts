@@ -1,5 +1,5 @@
-import { createReadStream } from "node:fs"
-import { readFile, realpath, stat } from "node:fs/promises"
+import { constants, ReadStream } from "node:fs"
+import { type FileHandle, open, readlink, realpath } from "node:fs/promises"
 import { extname, isAbsolute, normalize } from "node:path"
 import { Readable } from "node:stream"
 import { isEndlessDrawing } from "../../../shared/media/endless-drawing"
@@ -35,15 +35,32 @@ export function serveMedia(request: SchemeRequest, access: MediaAccess): Promise
 async function answer(request: SchemeRequest, access: MediaAccess): Promise<SchemeAnswer> {
   const path = pathOf(request.address)
   if (!path || !(await mayServe(path, access))) return refusal(403, "Forbidden")
+  const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK)
+  let answer: SchemeAnswer | undefined
+  try {
+    answer = await answerWith(file, path, request, access)
+    return answer
+  } finally {
+    // A stream closes it by itself.
+    if (!(answer?.body instanceof ReadStream)) await file.close()
+  }
+}
+
+/** What is judged is what was opened: another file may lie at the path by now. */
+async function answerWith(
+  file: FileHandle,
+  path: string,
+  request: SchemeRequest,
+  access: MediaAccess,
+): Promise<SchemeAnswer> {
   // What a link leads to is judged again: a linked "clip.mp4" can't stand in for a key file.
-  const file = await realpath(path)
-  if (!(await mayServe(file, access))) return refusal(403, "Forbidden")
-  const found = await stat(file)
+  if (!(await mayServe(await placeOf(file, path), access))) return refusal(403, "Forbidden")
+  const found = await file.stat()
   if (!found.isFile()) return refusal(404, "Not found")
   const { size } = found
   const type = servedTypeOf(path)
-  if (type === "image/tiff") return drawing(file, request, access)
-  if (type === "image/svg+xml" && (size > SVG_MAX || isEndlessDrawing(await readFile(file, "utf8")))) {
+  if (type === "image/tiff") return drawing(path, request, access)
+  if (type === "image/svg+xml" && (size > SVG_MAX || isEndlessDrawing(await file.readFile("utf8")))) {
     return refusal(403, "It shows more than can be drawn")
   }
 
@@ -66,8 +83,15 @@ async function answer(request: SchemeRequest, access: MediaAccess): Promise<Sche
       "content-length": String(end - start + 1),
       ...(part && { "content-range": `bytes ${start}-${end}/${size}` }),
     },
-    body: size === 0 || request.method === "HEAD" ? null : createReadStream(file, { start, end }),
+    body: size === 0 || request.method === "HEAD" ? null : file.createReadStream({ start, end }),
   }
+}
+
+/** Where an open file lies. */
+async function placeOf(file: FileHandle, path: string): Promise<string> {
+  if (process.platform !== "linux") return realpath(path)
+  // One that was replaced meanwhile has this behind its name.
+  return (await readlink(`/proc/self/fd/${file.fd}`)).replace(/ \(deleted\)$/, "")
 }
 
 const readableFor = (origin: string, { origins }: MediaAccess): Record<string, string> =>
