@@ -61,55 +61,75 @@ export function planPaste(
 ): Pasted | { error: string } {
   const { copies, copied, isCopied } = withFreshIds(items)
   const isThere = (id: string) => isCopied(id) || target.hasClip(id)
-  const insertOf = ({ jsx }: ClipboardItem) => ({ kind: "insert" as const, jsx, source: pendingAddress(), copied })
-  const { timeline, layer, place } = target
-  if (layer) {
-    const { timesOf, end } = timesInLayer(copies, layer, playhead)
-    let { after } = place
-    const edits = copies.map((item): InsertEdit => {
-      const insert = { ...insertOf(item), ...place, after, props: copyProps(item, timesOf(item), isThere) }
-      after = insert.source
-      return insert
-    })
-    return { edits, landed: [], end }
+  const insert: InsertCopy = (item, place, times = {}) => {
+    const props = copyProps(item, times, isThere)
+    return { kind: "insert", jsx: item.jsx, source: pendingAddress(), copied, ...place, props }
   }
-  const spans = items.flatMap(({ span }) => (span ? [span] : []))
+  const clips = copies.filter(({ tag }) => tag !== "scene")
+  const pasted = pasteClips(clips, insert, target, playhead)
+  if ("error" in pasted) return pasted
+  const scenes = copies.filter(({ tag }) => tag === "scene").map((item) => sceneCopy(item, insert, target))
+  return { ...pasted, edits: [...scenes, ...pasted.edits] }
+}
+
+type InsertCopy = (item: ClipboardItem, place: Placement, times?: Props) => InsertEdit & { source: Address }
+
+function sceneCopy(item: ClipboardItem, insert: InsertCopy, { stage, sceneX, scenes }: PasteTarget): InsertEdit {
+  const isTaken = scenes.some(({ props }) => props.name === item.name)
+  const props = { x: sceneX, ...(isTaken && copyName(item.name, scenes)) }
+  return { ...insert(item, { parent: stage }), jsx: unopened(item.jsx), props }
+}
+
+function pasteClips(
+  clips: readonly ClipboardItem[],
+  insert: InsertCopy,
+  { timeline, layer, place }: PasteTarget,
+  playhead: number,
+): Pasted | { error: string } {
+  if (timeline) return pasteOnLanes(clips, insert, timeline, place, playhead)
+  if (!layer) return { edits: clips.map((item) => insert(item, place)), landed: [] }
+  const { timesOf, end } = timesInLayer(clips, layer, playhead)
+  let { after } = place
+  const edits = clips.map((item) => {
+    const copy = insert(item, { ...place, after }, timesOf(item))
+    after = copy.source
+    return copy
+  })
+  return { edits, landed: [], end }
+}
+
+function pasteOnLanes(
+  clips: readonly ClipboardItem[],
+  insert: InsertCopy,
+  timeline: PasteTimeline,
+  place: Placement,
+  playhead: number,
+): Pasted | { error: string } {
+  const spans = clips.flatMap(({ span }) => (span ? [span] : []))
   const shift = playhead - Math.min(...spans.map(([start]) => start))
   const reach = { start: playhead, end: Math.max(...spans.map(([, end]) => end)) + shift }
   const pasted: Pasted = { edits: [], landed: [] }
   let last: Address | undefined
-  let sounds: readonly LaneRoom[] = timeline?.tracks.audio ?? []
-  for (const together of withDissolves(copies)) {
-    const [item] = together as [ClipboardItem]
-    const insert = insertOf(item)
-    if (item.tag === "scene") {
-      const isTaken = target.scenes.some(({ props }) => props.name === item.name)
-      const props = { x: target.sceneX, ...(isTaken && copyName(item.name, target.scenes)) }
-      pasted.edits.push({ ...insert, jsx: unopened(insert.jsx), parent: target.stage, props })
-      continue
-    }
-    const landing = timeline && landingOf(together, shift, reach, sounds, timeline)
+  let sounds: readonly LaneRoom[] = timeline.tracks.audio
+  for (const together of withDissolves(clips)) {
+    const landing = landingOf(together, shift, reach, sounds, timeline)
     if (typeof landing === "string") return { error: noLaneHint(landing) }
     if (!landing) {
-      for (const each of together) {
-        pasted.edits.push({ ...insertOf(each), ...place, props: copyProps(each, {}, isThere) })
-      }
+      pasted.edits.push(...together.map((item) => insert(item, place)))
       continue
     }
-    const { audio } = landing.asked
-    if (audio !== undefined) sounds = withSound(sounds, audio, landing.span)
-    const isPicture = landing.asked.video !== undefined
-    const spot = isPicture ? stackedAfter(last, landing.spot) : landing.spot
-    const propsOf = (each: ClipboardItem) => copyProps(each, timesOf(each, shift, timeline!.fps), isThere)
-    const own = together.length > 1 ? newLayer({ parent: place.parent, ...spot }) : undefined
-    if (own) {
-      const inside = together.map((each) => ({ ...insertOf(each), parent: own.source, props: propsOf(each) }))
-      pasted.edits.push(own, ...inside)
-    } else pasted.edits.push({ ...insert, parent: place.parent, ...spot, props: propsOf(item) })
-    const source = own?.source ?? insert.source
+    const { span, asked } = landing
+    if (asked.audio !== undefined) sounds = withSound(sounds, asked.audio, span)
+    const isPicture = asked.video !== undefined
+    const spot = { parent: place.parent, ...(isPicture ? stackedAfter(last, landing.spot) : landing.spot) }
+    const layer = together.length > 1 ? newLayer(spot) : undefined
+    const inside = layer ? { parent: layer.source } : spot
+    const copies = together.map((item) => insert(item, inside, timesOf(item, shift, timeline.fps)))
+    const { source } = layer ?? copies[0]!
+    pasted.edits.push(...(layer ? [layer] : []), ...copies)
     if (isPicture) last = source
-    pasted.landed.push({ source, asked: landing.asked })
-    pasted.end = Math.max(pasted.end ?? 0, landing.span.end)
+    pasted.landed.push({ source, asked })
+    pasted.end = Math.max(pasted.end ?? 0, span.end)
   }
   return pasted
 }
