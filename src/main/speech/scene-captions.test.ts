@@ -39,7 +39,7 @@ const open = () =>
     worker: {
       ask: async () => {
         const scene = { clips: isWhole ? [{ ...clip }] : [], isWhole }
-        return { main: scene, 開場: scene, 結尾: scene } as never
+        return { main: scene, 開場: scene, 結尾: scene, "a/b": scene, "a b": scene } as never
       },
     },
     transcriber: {
@@ -127,10 +127,12 @@ test("what somebody else wrote is shown for as long as the scene sounds so, and 
 })
 
 test("each scene has words of its own, whatever it is called", async () => {
-  await words("開場")
-  await words("結尾")
-  await captions.transcribe("film", "../../main", "../x").catch(() => {})
-  const names = await readdir(join(dir, "assets/generated"))
-  expect(names).toHaveLength(2)
-  for (const name of names) expect(name).toMatch(/^captions-_-[0-9a-f]{8}-0\.json$/)
+  for (const scene of ["開場", "結尾", "a/b", "a b"]) await words(scene)
+  const names = (await readdir(join(dir, "assets/generated"))).sort()
+  expect(names).toEqual([
+    expect.stringMatching(/^captions-a_b-[0-9a-f]{8}-0\.json$/),
+    expect.stringMatching(/^captions-a_b-[0-9a-f]{8}-0\.json$/),
+    "captions-結尾-0.json",
+    "captions-開場-0.json",
+  ])
 })

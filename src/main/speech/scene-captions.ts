@@ -158,7 +158,7 @@ async function keepBeside(file: string, text: string): Promise<void> {
 /** Both come from a project's source, which anybody may have written. What no file may be called is told apart by its print. */
 function inFileName(value: unknown): string {
   const text = String(value)
-  if (/^[\w-]{1,60}$/.test(text)) return text
+  if (/^[\p{L}\p{N}_-]{1,60}$/u.test(text)) return text
   const print = createHash("sha256").update(text).digest("hex").slice(0, 8)
-  return `${text.replace(/[^\w-]+/g, "_").slice(0, 50)}-${print}`
+  return `${text.replace(/[^\p{L}\p{N}_-]+/gu, "_").slice(0, 50)}-${print}`
 }

@@ -18,9 +18,9 @@ export type Lack = Pick<OfflineMedia, "name" | "reason"> & { kind: LackKind }
 /** What the film goes out like without it. */
 const WITHOUT = {
   captions: "without captions",
-  parts: "without all of its animations",
+  parts: "without parts of its animations",
   font: "in another font",
-  data: "without all of its data",
+  data: "without some of its data",
 }
 
 export type LackKind = keyof typeof WITHOUT

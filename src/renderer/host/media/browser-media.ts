@@ -44,8 +44,7 @@ import { Transcripts } from "./transcripts"
 
 const WRITES: ReadonlySet<string> = new Set(["text", "captions"])
 
-const fontSentence = (name: string) =>
-  `The font ${name} isn't installed here, so its words are set in another one. Install it, or choose another.`
+const fontSentence = (name: string) => `The font ${name} isn't installed here, so another one draws its words.`
 
 export class BrowserMedia implements MediaProvider, MountMedia {
   live = true

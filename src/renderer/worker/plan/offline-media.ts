@@ -36,7 +36,7 @@ export const lostData = (why: string, { id, tag }: SceneNode): OfflineMedia => (
   src: "",
   name: "data",
   clips: [id ?? tag],
-  reason: `Data that the film's code waits for (hold) didn't come: ${why}`,
+  reason: `Data that the film waits for didn't come: ${why}`,
 })
 
 /** Each once, however many of the parts lack it. */
