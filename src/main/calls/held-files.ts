@@ -18,8 +18,9 @@ export interface Holder {
 }
 
 interface Call extends Holder {
-  /** None once it is released. */
+  /** Made for the first file. */
   folder?: string
+  isOver: boolean
   /** The call itself, and what goes on behind it, such as an export. */
   uses: number
   /** By the names that they were opened by. */
@@ -34,8 +35,7 @@ const calls = new AsyncLocalStorage<Call>()
 /** Runs a tool for an agent that is held to its folders. Only Linux hands on what was opened. */
 export async function holdingFiles<Result>(holder: Holder | undefined, work: () => Promise<Result>): Promise<Result> {
   if (!holder || process.platform !== "linux") return work()
-  const folder = mkdtempSync(join(tmpdir(), "pelmor-held-"))
-  return calls.run({ ...holder, folder, uses: 0, opened: new Map() }, () => keepingHeld(work))
+  return calls.run({ ...holder, isOver: false, uses: 0, opened: new Map() }, () => keepingHeld(work))
 }
 
 /** Keeps what is held until this is done, too. */
@@ -59,16 +59,16 @@ export function heldElsewhere(): typeof held {
 
 function release(call: Call): void {
   if (call.uses > 0) return
+  call.isOver = true
   for (const { file } of call.opened.values()) closeSync(file)
   call.opened.clear()
   if (call.folder) rmSync(call.folder, { recursive: true, force: true })
-  call.folder = undefined
 }
 
 /** The path to read from what is at this one. Fails where a link has led out of what the agent may read. */
 export function held(path: string): string {
   const call = calls.getStore()
-  if (!call?.folder || !isAbsolute(path) || !call.isItsOwn(path)) return path
+  if (!call || call.isOver || !isAbsolute(path) || !call.isItsOwn(path)) return path
   const known = call.opened.get(path)
   if (known) return known.alias
   let file: number
@@ -85,6 +85,7 @@ export function held(path: string): string {
     throw new Failure("blocked", `${path} led out of the project by the time that it was opened, so it was not read.`)
   }
   // Programs know many formats by their endings.
+  call.folder ??= mkdtempSync(join(tmpdir(), "pelmor-held-"))
   const alias = join(call.folder, `${call.opened.size}${extname(path)}`)
   symlinkSync(`/proc/${process.pid}/fd/${file}`, alias)
   call.opened.set(path, { file, alias })

@@ -1,7 +1,7 @@
 import type { ChatMeta, SendMessage } from "../../../shared/chat/chat"
 import { ifUnreadable } from "../../files/if-missing"
 import { readOwn } from "../../files/own-files"
-import { holdOf } from "../../harness/folder-rule/confinement"
+import { type Hold, holdOf } from "../../harness/folder-rule/confinement"
 import type { HarnessRegistry } from "../../harness/registry"
 import type { Memory } from "../../memory/memory"
 import { agentNotes } from "../../projects/new/agents-guide"
@@ -51,15 +51,15 @@ export class Briefing {
     const project = this.#project(meta.projectId)
     const workspace = workspaceOfChat(meta, workspaces)
     const home = workspace?.dir ?? workspaces.current()?.dir ?? projects.rootDir
-    const [remembered, notes, film, brief, { skills, used }, confined] = await Promise.all([
+    const [remembered, notes, film, brief, { skills, used }, hold] = await Promise.all([
       memory.snapshot(workspace?.dir).catch(() => ""),
       agentNotes(project?.dir ?? home).catch(() => ""),
       project && readOwn(project.dir, "brief.md").catch(ifUnreadable("")),
       workspace && this.#workspaceBrief(workspace),
       this.#skills(project?.dir, workspace?.dir),
-      this.#confined(meta),
+      this.#holdOf(meta),
     ])
-    const facts = { project, home, notes, film: film ?? "", workspace: brief, docsDir, memory: remembered, confined }
+    const facts = { project, home, notes, film: film ?? "", workspace: brief, docsDir, memory: remembered, hold }
     return { instructions: sessionInstructions(facts), catalog: skillCatalogText(skills, used), skills }
   }
 
@@ -130,8 +130,8 @@ export class Briefing {
     return { skills: await skills.catalog({ workspaceDir }).catch(() => []), used: [] }
   }
 
-  async #confined({ harness }: ChatMeta): Promise<boolean> {
+  async #holdOf({ harness }: ChatMeta): Promise<Hold> {
     const found = await this.place.harnesses.resolve(harness).catch(() => undefined)
-    return found !== undefined && (await holdOf(harness, found)).commands
+    return found ? holdOf(harness, found) : { commands: false, gap: "It is not here" }
   }
 }

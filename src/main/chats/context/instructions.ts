@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import type { Hold } from "../../harness/folder-rule/confinement"
 import type { LinkedAccount } from "../../workspaces/accounts"
 import { workspacePaths } from "../../workspaces/workspace-files"
 import { paragraphs } from "./message"
@@ -18,8 +19,8 @@ export interface SessionFacts {
   docsDir: string
   /** What it remembers, as a text; may be empty. */
   memory: string
-  /** Whether a sandbox holds its shell commands. */
-  confined: boolean
+  /** What keeps it to its folders. */
+  hold: Hold
 }
 
 export interface WorkspaceBrief {
@@ -67,7 +68,7 @@ const FILM_MAX = 8000
 const TEMPLATE_SENTENCE = "What this workspace is, for every agent"
 
 export function sessionInstructions(facts: SessionFacts): string {
-  const { project, home, notes, film, workspace, docsDir, memory, confined } = facts
+  const { project, home, notes, film, workspace, docsDir, memory, hold } = facts
   return paragraphs([
     WHERE,
     TOOLS,
@@ -82,7 +83,7 @@ export function sessionInstructions(facts: SessionFacts): string {
     VERIFY,
     REVIEWS,
     CAREFUL,
-    folderRuleGuide(confined),
+    folderRuleGuide(hold),
     SHORT,
     MEMORY,
     memory && `What you remember, as of this session's start:\n${memory}`,
@@ -108,13 +109,15 @@ function filledIn(identity: string): boolean {
     .some((line) => line && !line.startsWith("#") && !line.startsWith(TEMPLATE_SENTENCE))
 }
 
-function folderRuleGuide(confined: boolean): string {
+function folderRuleGuide({ commands: confined, gap }: Hold): string {
   const what = confined ? "a file tool or a shell command reaches files" : "a tool call names a path"
   return [
     `Work inside the project folder. When ${what} anywhere else, Pelmor itself shows the user a permission card and waits for the answer, even with Auto-approve on.`,
     confined ? "" : "Do not reach other folders through paths that a command or script builds.",
     "So when the task needs such a file, just make the call: do not ask in chat first, and carry on without the file if the user denies it.",
     "Pelmor's docs and skills are readable without asking.",
+    gap === undefined &&
+      "Until the user allows it, anything elsewhere looks as if it were not there: where no card comes by itself, ask for the folder with your own tool for permissions. Git repositories can only be read, so leave commits to the user.",
   ]
     .filter(Boolean)
     .join(" ")
