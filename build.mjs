@@ -51,8 +51,16 @@ const targets = [
     },
     outdir: out,
   },
-  // With all its packages, since agents wait for it to start and it runs on while the app is built anew.
-  { ...shared, platform: "node", format: "esm", entryPoints: ["src/cli/pelmor.ts"], outfile: `${out}/pelmor.js` },
+  // With all its packages, since agents wait for it to start and it runs on while the app is built anew. Only what is
+  // native is loaded from its own place, by who writes a file.
+  {
+    ...shared,
+    platform: "node",
+    format: "esm",
+    external: ["fs-native-extensions"],
+    entryPoints: ["src/cli/pelmor.ts"],
+    outfile: `${out}/pelmor.js`,
+  },
   { ...page, format: "iife", entryPoints: ["src/preload/preload.ts"], outfile: `${out}/preload.js` },
   { ...page, format: "iife", entryPoints: ["src/sandbox/composition.ts"], outfile: `${out}/sandbox/composition.js` },
   {
