@@ -43,6 +43,15 @@ export const outputFileField = writes(
     .describe("Where the picture goes: a PNG file or a folder, as an absolute path. Defaults to a temporary file."),
 )
 
+export const outputSoundField = writes(
+  z
+    .string()
+    .optional()
+    .describe(
+      "Where the sound goes without projectId: a file or a folder, as an absolute path. Defaults to a temporary file.",
+    ),
+)
+
 export const scaleField = z
   .number()
   .positive()

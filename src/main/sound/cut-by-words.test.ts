@@ -2,6 +2,7 @@ import { expect, test } from "vitest"
 import {
   fillers,
   keptRuns,
+  laterBy,
   pauses,
   plainRange,
   planCut,
@@ -97,3 +98,16 @@ test.each<[string, Parameters<typeof plainRange>, TimeRange | null]>([
   ["nothing that tells", [{}, 0], null],
   ["what the timeline plays", [{ start: 0, end: 30 }, 600, { sourceStart: 3, duration: 8, rate: 1 }], [3, 11]],
 ])("a plain clip plays %s", (_name, given, range) => expect(plainRange(...given)).toEqual(range))
+
+test.each<[what: string, time: number, by: number]>([
+  ["before the cut stays", 1, 0],
+  ["behind it comes earlier", 5, -2],
+  ["over what was taken out comes to the words behind it", 3, -1],
+  ["behind the recording comes by all that went", 12, -2],
+])("a picture %s", (_what, time, by) => {
+  const cut: TimeRange[] = [
+    [10, 12],
+    [14, 20],
+  ]
+  expect(laterBy([[10, 20]], cut, time)).toBe(by)
+})

@@ -242,6 +242,25 @@ export function cutSeconds(ranges: readonly TimeRange[]): number {
   return round(ranges.reduce((sum, [start, end]) => sum + end - start, 0))
 }
 
+/** How much later than before the cut the recording says what it said at a second since its beginning. */
+export function laterBy(before: readonly TimeRange[], after: readonly TimeRange[], time: number): number {
+  let at = time
+  const said = before.find(([start, end]) => {
+    if (at < end - start) return true
+    at -= end - start
+    return false
+  })
+  // Behind the recording all comes by as much as that got shorter.
+  if (!said) return round(cutSeconds(after) - cutSeconds(before))
+  const moment = said[0] + at
+  let passed = 0
+  for (const [start, end] of after) {
+    if (moment < end) return round(passed + Math.max(0, moment - start) - time)
+    passed += end - start
+  }
+  return round(passed - time)
+}
+
 /** The stretch of its file that a plain clip plays, or null where nothing tells how long. */
 export function plainRange(
   trim: PlainTrim,

@@ -6,6 +6,7 @@ import { motion } from "./capture/motion"
 import { check } from "./check/check"
 import { cancelExport, exportScene } from "./export/export-scene"
 import {
+  clipSurroundings,
   drawnElsewhere,
   exportCheck,
   handoffPlan,
@@ -42,6 +43,7 @@ export const METHODS: {
   "scene-files": sceneFiles,
   "drawn-elsewhere": drawnElsewhere,
   "spoken-scenes": spokenScenes,
+  "clip-surroundings": clipSurroundings,
   "scene-sound": sceneSound,
   segment,
   "segment:info": samInfo,

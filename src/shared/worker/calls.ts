@@ -3,7 +3,7 @@ import type { ExportOrder } from "../export/plan"
 import type { FontFamily } from "../fonts"
 import type { HandoffPlan } from "../handoff/plan"
 import type { Address } from "../source/edits"
-import type { FilmContext, FilmOrder, SceneRequest, SceneSound, SpokenScene } from "./films"
+import type { ClipSurroundings, FilmContext, FilmOrder, SceneRequest, SceneSound, SpokenScene } from "./films"
 import type { FilmCheck } from "./findings"
 import type { Masked, PromptMarks, SamDevice, Segmented, SegmentOrder } from "./masks"
 import type { CapturedImage, CaptureOrder, FilmstripOrder, Motion, Sheet, SheetOrder, WaveformOrder } from "./pictures"
@@ -30,6 +30,8 @@ export interface WorkerCalls {
   "drawn-elsewhere"(order: SceneRequest & { source: Address }): string[]
   /** The scenes whose captions show what they say, by their ids. */
   "spoken-scenes"(order: FilmOrder): Record<string, SpokenScene>
+  /** What plays in the scene of a clip, given the clip's id or address. */
+  "clip-surroundings"(order: FilmOrder & { id: string }): ClipSurroundings
   /** The sound of the whole scene. */
   "scene-sound"(order: SceneRequest): SceneSound
   /** Finds an object in a video: on the frame that its points are on, or in a whole span as the bytes of a mask file. */

@@ -29,6 +29,15 @@ export interface SpokenScene {
   isWhole: boolean
 }
 
+/** When a clip and what plays beside it begin, in seconds of their scene. */
+export interface ClipSurroundings {
+  start: number
+  /** Seconds of its file that the clip plays in one of the scene. */
+  speed: number
+  /** What doesn't go by the clip's own time, by address. A group stands for all that it holds. */
+  beside: { source: string; start: number }[]
+}
+
 /** A transcript that is made from a scene's own sound. */
 export interface Generation {
   /** The address of the captions that asked for it. */

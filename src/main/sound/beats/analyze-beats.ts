@@ -26,6 +26,9 @@ const SILENT_PEAK = 0.001
 const ONSETS_PRESENT = 0.5
 /** An onset shows in its frame a little before it sounds. */
 const ONSET_LEAD_SECONDS = 0.0116
+const FIRST_BEAT_SECONDS = 0.04
+/** Of the next beat's. */
+const HEARD_POWER = 0.05
 
 export interface BeatOptions {
   minTempo?: number
@@ -109,9 +112,11 @@ function* analyse(
   const tracked = chain.map((frame) => refine(all, frame) / fps)
   const grid = lockGrid(tracked, all, fps)
   const found = grid ? Array.from({ length: grid.count }, (_, k) => grid.origin + k * grid.period) : tracked
-  const times = found
-    .map((time) => time + ONSET_LEAD_SECONDS)
-    .filter((time) => time >= 0 && time <= samples.length / rate)
+  const times = withFirst(
+    found.map((time) => time + ONSET_LEAD_SECONDS).filter((time) => time >= 0 && time <= samples.length / rate),
+    samples,
+    rate,
+  )
   if (times.length < 2) return NOTHING
 
   const { tempo, tempoRange } = grid ? even(60 / grid.period) : tempoOf(times)
@@ -130,6 +135,17 @@ function* analyse(
     beats,
     downbeats: bars ? beats.filter((_, k) => k % bars.meter === bars.phase) : [],
   }
+}
+
+/** Nothing rises at the first sample, so a beat there shows by those behind it, and by being heard. */
+function withFirst(times: number[], samples: Float32Array, rate: number): number[] {
+  const [first = 0, second = 0] = times
+  if (Math.abs(2 * first - second) > FIRST_BEAT_SECONDS || first < FIRST_BEAT_SECONDS) return times
+  const loudness = (from: number) => {
+    const heard = samples.subarray(Math.round(from * rate), Math.round((from + FIRST_BEAT_SECONDS) * rate))
+    return heard.reduce((sum, sample) => sum + sample ** 2, 0)
+  }
+  return loudness(0) >= HEARD_POWER * loudness(first) ? [0, ...times] : times
 }
 
 interface Tempo {

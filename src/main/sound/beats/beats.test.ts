@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import { analyzeBeats, analyzeBeatsInSlices, BEAT_RATE } from "./analyze-beats"
+import { joined, piecesOf } from "./pieces"
 import { band, beatsAt, type Hit, play } from "./test-music"
 
 /** How far each beat lies from the nearest one that was played, on average and at worst. */
@@ -80,6 +81,26 @@ test("beats stay within a frame through swing, a quiet bridge and a change of te
   expect(missed(found.beats, changing)).toSatisfy(({ mean, worst }) => mean < 0.003 && worst < 1 / 30)
   expect(found.tempoRange![0]).toBeCloseTo(100, -0.5)
   expect(found.tempoRange![1]).toBeCloseTo(130, -0.5)
+})
+
+test("music that begins on a beat has it at 0, and one that waits for a beat has none there", () => {
+  const first = (from: number) => analyzeBeats(play(20, band(beatsAt(120, from, 20)))).beats[0]
+  expect([first(0), first(0.5)]).toEqual([0, expect.closeTo(0.5, 1)])
+})
+
+test("two songs with silence between them are two pieces, and a pause in one is none", () => {
+  const songs = (silence: number) => play(60, [...band(beatsAt(100, 0, 25)), ...band(beatsAt(130, 25 + silence, 59))])
+  expect(piecesOf(songs(2), BEAT_RATE, 4)).toHaveLength(1)
+  const sound = songs(10)
+  const pieces = piecesOf(sound, BEAT_RATE, 4)
+  const found = pieces.map((piece) => ({
+    ...piece,
+    beats: analyzeBeats(sound.subarray(piece.start * BEAT_RATE, piece.end * BEAT_RATE)),
+  }))
+  const { beats, tempoRange, steady } = joined(found)
+  expect(missed(beats, [...beatsAt(100, 0, 25), ...beatsAt(130, 35, 59)]).worst).toBeLessThan(0.02)
+  expect(tempoRange).toEqual([expect.closeTo(100, 0), expect.closeTo(130, 0)])
+  expect(steady).toBe(false)
 })
 
 test("what has no beat says so", () => {

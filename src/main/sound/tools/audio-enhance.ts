@@ -3,7 +3,7 @@ import { basename, dirname, join, relative, sep } from "node:path"
 import { z } from "zod"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
-import { mediaFile, outputFileField } from "../../calls/fields"
+import { mediaFile, outputSoundField } from "../../calls/fields"
 import { outputFile } from "../../calls/output"
 import { tool } from "../../calls/tool"
 import { madeFiles } from "../../files/made-files"
@@ -46,7 +46,7 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
     input: {
       ...mediaFile,
       scene: z.string().optional().describe("The id of a scene whose clips switch to the clean file; needs projectId."),
-      output: outputFileField,
+      output: outputSoundField,
       denoise: z
         .enum(["off", "light", "full"])
         .optional()

@@ -2,7 +2,7 @@ import { basename, join } from "node:path"
 import { z } from "zod"
 import { Failure } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
-import { optionalProjectId, outputFileField } from "../../calls/fields"
+import { optionalProjectId, outputSoundField } from "../../calls/fields"
 import { outputFile } from "../../calls/output"
 import { tool } from "../../calls/tool"
 import { madeFiles } from "../../files/made-files"
@@ -59,7 +59,7 @@ export const sfxRender = (projects: Projects) =>
     input: {
       id: z.string().min(1).describe('Which one, from sfx_list: "category/member".'),
       projectId: optionalProjectId,
-      output: outputFileField,
+      output: outputSoundField,
       seed: z.number().int().nonnegative().optional().describe("Another seed gives another take of the same sound."),
       peakDb: z
         .number()

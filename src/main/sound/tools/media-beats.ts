@@ -20,6 +20,7 @@ import {
   MIN_TEMPO,
   WEAK_BEATS,
 } from "../beats/analyze-beats"
+import { joined, type Piece, piecesOf } from "../beats/pieces"
 
 const tempoField = z.number().min(MIN_TEMPO).max(MAX_TEMPO).optional()
 
@@ -67,9 +68,20 @@ export const mediaBeats = (places: MediaPlaces) =>
           "No audio could be decoded from that span. Try another window, or check the file with media_probe.",
         )
       }
-      const found = await analyzeBeatsInSlices(samples, BEAT_RATE, { minTempo, maxTempo }, signal)
+      const pieces: (Piece & { beats: BeatAnalysis })[] = []
+      for (const piece of separatePieces(samples)) {
+        const sound = samples.subarray(piece.start * BEAT_RATE, piece.end * BEAT_RATE)
+        const beats = await analyzeBeatsInSlices(sound, BEAT_RATE, { minTempo, maxTempo }, signal)
+        pieces.push({ ...piece, beats })
+      }
+      const found = joined(pieces)
       const inFile = (time: number) => round(start + time)
-      const note = noteOn(found, minTempo !== undefined || maxTempo !== undefined)
+      const heard = pieces.map(({ beats, ...piece }) => {
+        return `${inFile(piece.start)}-${inFile(piece.end)} s at ${beats.tempo ?? "no"} beats a minute`
+      })
+      const note =
+        noteOn(found, minTempo !== undefined || maxTempo !== undefined) ??
+        (heard.length > 1 ? `There is silence between several pieces of music: ${heard.join(", ")}.` : undefined)
       return {
         ...found,
         beats: found.beats.map(inFile),
@@ -78,6 +90,12 @@ export const mediaBeats = (places: MediaPlaces) =>
       }
     },
   })
+
+/** All of it, unless a long silence parts it. */
+function separatePieces(samples: Float32Array): Piece[] {
+  const pieces = piecesOf(samples, BEAT_RATE, MIN_BEAT_SECONDS)
+  return pieces.length > 1 ? pieces : [{ start: 0, end: samples.length / BEAT_RATE }]
+}
 
 /** Takes the sound as it comes: half an hour at once would hold up everybody else. */
 async function readSound(file: string, start: number, end: number, signal: AbortSignal): Promise<Float32Array> {

@@ -21,6 +21,7 @@ export default function Film() {
       <scene id="main" width={320} height={180} active>
         <audio id="voice" src="voice.wav" end={12} />
         <audio id="bed" src="bed.wav" end={12} volume={-3} />
+        <rect id="shop" start={7} end={9} fill="red" />
       </scene>
       <scene id="area" width={320} height={180} workarea={[2, 5]}>
         <audio id="talk" src="voice.wav" start={4} end={16} />
@@ -168,7 +169,8 @@ test("a recording is cut by its words, after a look at what could go", async () 
   expect(await source()).toBe(before)
   // A work area cuts nothing off.
   expect(await call("transcript_cut", { ...about, clip: "talk" })).toMatchObject({ cut: "plain clip", seconds: 12 })
-  const { after } = await call("transcript_cut", { ...about, fillers: true })
+  const { after, leftBehind } = await call("transcript_cut", { ...about, fillers: true })
+  expect(leftBehind).toEqual([{ clip: "index.tsx:shop", start: 7, moveBy: -4.6 }])
   expect(after.ranges).toEqual([
     [0, 2.4],
     [7, 12],

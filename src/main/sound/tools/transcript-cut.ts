@@ -17,6 +17,7 @@ import {
   cutSeconds,
   fillers,
   keptRuns,
+  laterBy,
   type NumberedWord,
   pauses,
   plainRange,
@@ -28,6 +29,14 @@ import {
   wordsOf,
 } from "../cut-by-words"
 import { changedMeanwhile, isNamed, sceneSound } from "../scene-sound"
+
+const LEFT_BEHIND =
+  "The clips in leftBehind stay at their times, so they play over other words than before. Add moveBy to start and end of each that belongs to what is said."
+const NO_AIR =
+  "Pauses went out whole, so sentences follow each other without a breath. To leave air, end the ranges of keep in the source some 0.3 s later where a sentence ends."
+
+/** Nobody sees that something moved by less. */
+const FRAME = 1 / 30
 
 const wordNumber = z.number().int().nonnegative()
 const wordRange = z.tuple([wordNumber, wordNumber]).describe("[from, to] word numbers, inclusive.")
@@ -56,7 +65,7 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
         .number()
         .positive()
         .optional()
-        .describe("Takes out silences that are longer than this, in seconds."),
+        .describe("Takes out silences that are longer than this, in seconds, and leaves nothing of them."),
       dryRun: z.boolean().optional().describe("true plans the cut without writing it."),
     },
     async run(
@@ -105,6 +114,11 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
 
       const { ranges, removed } = planCut(words, current, { keep, remove, fillers: cutFillers, pausesOver })
       if (ranges.length === 0) throw invalidInput("That cut keeps nothing. Keep at least one word range.")
+      const stayed = await leftBehind(project, current, ranges)
+      const notes = [
+        ...(stayed.length > 0 ? [LEFT_BEHIND] : []),
+        ...(removed.some(({ reason }) => reason === "pause") ? [NO_AIR] : []),
+      ]
       const plan = {
         ...about,
         written: !dryRun,
@@ -112,6 +126,8 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
         after: { ranges, seconds: cutSeconds(ranges) },
         removed,
         kept: keptRuns(words, ranges),
+        ...(stayed.length > 0 && { leftBehind: stayed }),
+        ...(notes.length > 0 && { notes }),
       }
       if (dryRun) return plan
       const edit = { kind: "keep" as const, source: address, keep: ranges, notes: rangeNotes(words, ranges) }
@@ -125,6 +141,21 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
         )
       }
       return { ...plan, next: "Run check, then capture or listen across a few joins." }
+
+      /** What stays where it is while the words under it move. A clip without one place in the film has nothing beside it. */
+      async function leftBehind(project: string, before: readonly TimeRange[], after: readonly TimeRange[]) {
+        const order = { projectId: project, id: address }
+        const around = await worker.ask("clip-surroundings", order, signal).catch(() => signal.throwIfAborted())
+        const { start, speed, beside } = around ?? { start: 0, speed: 1, beside: [] }
+        return beside
+          .filter((clip) => clip.start > start)
+          .map((clip) => ({
+            clip: clip.source,
+            start: round(clip.start),
+            moveBy: round(laterBy(before, after, (clip.start - start) * speed) / speed),
+          }))
+          .filter(({ moveBy }) => Math.abs(moveBy) >= FRAME)
+      }
 
       /** What a clip plays that has no cut yet. */
       async function playedRange(

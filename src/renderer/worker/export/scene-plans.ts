@@ -1,11 +1,12 @@
 // What the main process wants to know of a scene without any picture.
 
 import { frameSize } from "../../../runtime/scene/frame-size"
-import { sceneOf } from "../../../runtime/scene/node"
+import { CutPart, sceneOf } from "../../../runtime/scene/node"
+import { clockAround, holdersOf, sceneSpan } from "../../../runtime/timing/scene-clock"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
 import type { Address } from "../../../shared/source/edits"
-import type { FilmOrder, SceneRequest, SceneSound, SpokenScene } from "../../../shared/worker/films"
+import type { ClipSurroundings, FilmOrder, SceneRequest, SceneSound, SpokenScene } from "../../../shared/worker/films"
 import { filesBelow } from "../../host/media/named-files"
 import { sourceKey } from "../../host/media/source-key"
 import {
@@ -46,6 +47,31 @@ export function drawnElsewhere({ id, source, ...film }: SceneRequest & { source:
     const own = mount.scene(id)
     const scenes = new Set(mount.world.drawnBy(source).map(sceneOf))
     return Array.from(scenes).flatMap((scene) => (scene && scene !== own ? (scene.id ?? "another scene") : []))
+  })
+}
+
+/** What plays in the scene of a clip. */
+export function clipSurroundings({ id, ...film }: FilmOrder & { id: string }): Promise<ClipSurroundings> {
+  return withMount(film, async (mount) => {
+    const clip = mount.world.find(id)
+    const scene = sceneOf(clip)
+    if (!scene) return { start: 0, speed: 1, beside: [] }
+    await mount.media.inspect(scene)
+    const spans = mount.spans()
+    const holders = holdersOf(clip)
+    const rows = [scene, ...holders].flatMap((holder) => holder.nodeChildren())
+    const beside = new Set(rows.map((row) => (row instanceof CutPart ? row.cut : row)))
+    for (const node of [clip, ...holders]) beside.delete(node)
+    return {
+      start: sceneSpan(spans, clip)?.[0] ?? 0,
+      speed: (spans.get(clip)?.rate ?? 1) / clockAround(spans, clip).scale,
+      beside: Array.from(beside).flatMap((node) => {
+        const { source, props } = node
+        const start = sceneSpan(spans, node)?.[0]
+        const goesAlong = Boolean(props.follow || props.syncTo)
+        return source === undefined || start === undefined || goesAlong ? [] : { source, start }
+      }),
+    }
   })
 }
 
