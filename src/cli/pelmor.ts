@@ -1,9 +1,9 @@
 // The `pelmor` command, for agents and people.
 
-import { resolve } from "node:path"
+import { join, resolve } from "node:path"
 import { mcpUrl } from "../main/endpoint/address"
 import { installed } from "../main/integrations/integrations"
-import { appCommand } from "../main/integrations/launch"
+import { appCommand, selfLaunch } from "../main/integrations/launch"
 import { targets } from "../main/integrations/targets"
 import { invalidInput } from "../shared/failure"
 import { isRecord } from "../shared/is-record"
@@ -68,7 +68,8 @@ pelmor - drive the Pelmor video editor from any agent
   pelmor call <tool> [json]  call a tool, e.g. pelmor call projects
   pelmor status              app status and registrations
 
-MCP over HTTP: ${mcpUrl()}, with the header "Authorization: Bearer <key>" (key in ${keyFile()})`
+MCP over HTTP: ${mcpUrl()}, with the header "Authorization: Bearer <key>" (key in ${keyFile()})
+All tools, with their fields: ${join(selfLaunch(dist).skillsDir, "..", "reference", "tools.md")}`
 
 function argumentsFrom(json: string): Record<string, unknown> {
   try {

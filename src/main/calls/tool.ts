@@ -17,6 +17,8 @@ export interface Tool<Input extends z.ZodRawShape = z.ZodRawShape> {
   /** What it does and when to use it, for the agent. */
   description: string
   input: Input
+  /** A call as one might be, for the handbook and for who got a field wrong. */
+  example?: z.input<z.ZodObject<Input>>
   /** It changes nothing in a project. */
   readOnly?: boolean
   /** It gets its arguments as the agent gave them, and says itself what is wrong with them. */

@@ -14,6 +14,7 @@ const review = ({ projectReviews, markReviewed }: Chats) =>
     title: "Have an edit reviewed",
     description:
       "Has another agent, which knows nothing of how the film came about, watch a scene and judge it against the project's brief.md. Call it once when you think the work is finished and your own check and capture are clean; fix what it finds, the major issues first. It takes minutes. In Pelmor's own chats the app does this by itself.",
+    example: { projectId: "teaser", id: "main" },
     input: {
       projectId: projectIdField,
       id: z.string().min(1).optional().describe("The scene's id, from context. Needed when there are several."),
@@ -44,6 +45,7 @@ const chatSearch = (chats: Chats) =>
     title: "Search earlier chats",
     description:
       "Finds what the user and agents said in Pelmor's other chats. Search when the user refers to earlier work, before you ask them to repeat it. Without a query it lists the latest chats; with chatId it reads one.",
+    example: { query: "opening titles" },
     input: {
       query: z.string().optional().describe("Words that a message must all contain."),
       chatId: z.string().optional().describe("Reads this chat, in place of searching all of them."),

@@ -75,6 +75,7 @@ export const workspaceTools = (uses: Uses): Tool[] => {
       title: "Work with workspaces",
       description:
         "A workspace is a channel or a client: its identity file says what its films are like, and its projects, labels, skills and media belong together. get describes one; read its identity before you plan a film. set_plan moves a project's stage and publish date. assets lists the media that several films share, import_assets adds to it.",
+      example: { action: "get" },
       input: {
         action: z.enum(ACTIONS).optional().describe("Defaults to list."),
         workspace: z

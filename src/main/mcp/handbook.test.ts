@@ -3,6 +3,7 @@ import { existsSync } from "node:fs"
 import { cp, mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { z } from "zod"
 import { FILES } from "../../renderer/host/lottie/test-files"
 import { COMPOSITION_TAGS, VISUAL_TAGS } from "../../shared/source/tags"
 import { type ElementPlace, SourceTree, tagOf } from "../edit/source/tree"
@@ -12,6 +13,8 @@ import { agentsGuide } from "../projects/new/agents-guide"
 import { ensureTypes } from "../projects/new/element-types"
 import { TSCONFIG } from "../projects/new/starter"
 import { readArguments } from "./offer"
+import { type Shape, sampleOf } from "./sample"
+import { toolsPage } from "./test-tools-page"
 
 // The handbook that agents read. Its examples run as an agent would run them: a block that begins with an element is a
 // part of a scene, one that exports a component is a project, and one that begins with a file's name lies beside the
@@ -211,13 +214,26 @@ test("projects tell agents of no tool that isn't there", async () => {
 
 test("every tool is listed, and calls are written as the tools take them", async () => {
   const tools = await on.app.tools()
-  const text = texts.get("reference/tools.md")!
+  const text = texts.get("reference/which-tool.md")!
   const rows = text.slice(0, text.indexOf("\n## ")).matchAll(/^\| (`.*?`) \|/gm)
   const listed = Array.from(rows, ([, names]) => names!.match(/\w+/g)!).flat()
   expect(listed.sort()).toEqual(tools.map(({ name }) => name).sort())
   for (const [, name, args] of [...texts.values()].join().matchAll(/^pelmor call (\w+) '(.*)'$/gm)) {
     const tool = tools.find((tool) => tool.name === name)!
     expect(readArguments(tool, JSON.parse(args!))).toBeTruthy()
+  }
+})
+
+test("the page of all tools says what the tools say of themselves, and each form that it shows is taken", async () => {
+  const tools = await on.app.tools()
+  expect(tools.filter(({ example }) => !example).map(({ name }) => name)).toEqual([])
+  // `npx vitest run src/main/mcp/handbook.test.ts -u` writes it anew.
+  await expect(toolsPage(tools)).toMatchFileSnapshot(resolve(DOCS, "reference/tools.md"))
+  for (const { name, input } of tools) {
+    for (const [field, type] of Object.entries(input)) {
+      const sample = sampleOf(z.toJSONSchema(type as z.ZodType, { io: "input", target: "draft-7" }) as Shape)
+      if (typeof sample !== "string") expect(z.safeParse(type, sample).success, `${name}: ${field}`).toBe(true)
+    }
   }
 })
 

@@ -11,6 +11,10 @@ const look = tool({
   input: {
     id: z.string().trim().min(1).describe("The scene's id, from context."),
     times: z.array(timeField).optional().describe("Seconds."),
+    words: z
+      .array(z.tuple([z.number().int(), z.number().int()]))
+      .optional()
+      .describe("Runs of words."),
     size: z.enum(["small", "4K"]).optional().describe("How large."),
   },
   run: async () => null,
@@ -18,10 +22,11 @@ const look = tool({
 
 test.each<[given: unknown, sentence: string]>([
   [undefined, "Pass id: The scene's id, from context."],
-  [{ id: "main", time: 3 }, 'There is no field "time"; pass only id, times, size.'],
+  [{ id: "main", time: 3 }, 'There is no field "time"; pass only id, times, words, size.'],
   [{ id: " ", size: "huge" }, 'size does not fit (invalid option: expected one of "small"|"4K"): How large.'],
-  [{ id: "main", times: [0, true] }, "times[1] does not fit (invalid input): Seconds."],
-  [{ id: "main", times: 3 }, "times does not fit (invalid input: expected array, received number): Seconds."],
+  [{ id: "main", times: [0, true] }, "times has another form than it takes. Pass it like [1.5]: Seconds."],
+  [{ id: "main", times: 3 }, "times has another form than it takes. Pass it like [1.5]: Seconds."],
+  [{ id: "main", words: [3, 5] }, "Pass it like [[3,5]]: Runs of words."],
 ])("%j is refused with what to pass instead", (given, sentence) => {
   expect(() => readArguments(look, given)).toThrow(sentence)
   expect(() => readArguments(look, given)).toThrow("Call look again with that mended.")

@@ -5,6 +5,7 @@ import { z } from "zod"
 import { invalidInput } from "../../shared/failure"
 import type { Tool } from "../calls/tool"
 import { PASS_TOOLS } from "./catalog"
+import { type Shape, sampleOf } from "./sample"
 
 export interface Offer {
   listed: ListedTool[]
@@ -92,8 +93,8 @@ export function readArguments(tool: Tool, given: unknown): Record<string, unknow
   if (tool.checksItself) return Object(given ?? {})
   const { data, error } = schemaOf(tool).safeParse(given ?? {})
   if (data) return data
-  const problems = error.issues.map((issue) => problem(issue, tool.input, given))
-  throw invalidInput(`${problems.join(" ")} Call ${tool.name} again with that mended.`)
+  const problems = new Set(error.issues.map((issue) => problem(issue, tool.input, given)))
+  throw invalidInput(`${[...problems].join(" ")} Call ${tool.name} again with that mended.`)
 }
 
 function problem(issue: z.core.$ZodIssue, input: z.ZodRawShape, given: unknown): string {
@@ -106,6 +107,10 @@ function problem(issue: z.core.$ZodIssue, input: z.ZodRawShape, given: unknown):
   const { description = "" } = (input[field] as z.ZodType | undefined) ?? {}
   if (inside.length === 0 && (Object(given) as Record<string, unknown>)[field] === undefined) {
     return `Pass ${field}: ${description}`
+  }
+  if (issue.code === "invalid_type" || issue.code === "invalid_union") {
+    const shape = z.toJSONSchema(input[field] as z.ZodType, { io: "input", target: "draft-7" }) as Shape
+    return `${field} has another form than it takes. Pass it like ${JSON.stringify(sampleOf(shape))}: ${description}`
   }
   const place = field + inside.map((step) => `[${step}]`).join("")
   // What it lists has to be passed as it is written there.

@@ -18,6 +18,7 @@ export const memoryTools = (uses: { memory: Memory; projects: Projects; workspac
     title: "Remember the user",
     description:
       "Reads and changes what agents remember: target user is who the user is, target memory holds facts about their setup in this workspace. Both are short files that the user reads too. Write declarative facts that will still hold next month, never instructions or a task's progress. Without an action it reads both.",
+    example: { target: "user", action: "add", content: "Ana writes subtitles in lower case." },
     input: {
       target: z.enum(["user", "memory"]).optional(),
       projectId: optionalProjectId,

@@ -35,6 +35,7 @@ export const modelTools = (models: Pick<Models, "status">): Tool[] => [
     title: "List the models on this machine",
     description:
       "Lists the models that Pelmor runs on this machine, and which of them are downloaded. Nothing has to be installed by hand: a tool that needs one downloads it, which takes a while the first time.",
+    example: {},
     input: {
       type: z.enum(["speech", "voice", "sound", "image"]).optional().describe("Only those for one kind of work."),
     },

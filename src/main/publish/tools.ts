@@ -28,6 +28,7 @@ export const publishTools = ({ projects, assets, worker, publishing }: Uses): To
     title: "Fill in a video's YouTube text",
     description:
       "Writes the title, description, tags and category of a scene's YouTube form, for the user to review on the Export page. It publishes nothing. problems tells what YouTube would refuse; mend those and call again.",
+    example: { projectId: "teaser", scene: "main", title: "Doors open", tags: ["bakery", "opening"] },
     input: {
       projectId: projectIdField,
       scene: z.string().min(1).describe("The scene's id."),

@@ -20,6 +20,7 @@ export const segmentationTools = ({ segmenter, ...places }: MediaPlaces & { segm
     title: "Cut something out of a video",
     description:
       'Finds a person or thing in a video by points on it, and follows it. Begin with preview: true and look at the picture: what is tinted is left out. Correct it with more points or with exclude, then call without preview. The mask then goes into the project\'s library while you do something else; context tells under masks how far it is. In a film, <video src="talk.mp4"><effect type="opacity"><mask src={src} sourceIn={start} /></effect></video> shows only what was cut out, with src and start from the answer; other effects change only that, or with inverted everything else.',
+    example: { projectId: "teaser", path: "talk.mp4", time: 2, points: [{ x: 0.5, y: 0.4 }], preview: true },
     input: {
       ...mediaFile,
       time: timeField.optional().describe("The frame that the points are on, in source time. Defaults to 0."),
@@ -29,7 +30,8 @@ export const segmentationTools = ({ segmenter, ...places }: MediaPlaces & { segm
         .array(z.number())
         .length(4)
         .optional()
-        .describe("A box around it in place of points: [left, top, right, bottom], as shares of the frame."),
+        .describe("A box around it in place of points: [left, top, right, bottom], as shares of the frame.")
+        .meta({ examples: [[0.3, 0.1, 0.7, 0.9]] }),
       preview: z.boolean().optional().describe("true: only shows what is found on that frame, and writes no mask."),
       start: timeField.optional().describe("Where to begin following it, in source time. Defaults to the start."),
       end: timeField.optional().describe("Where to stop, in source time. Defaults to the end of the video."),

@@ -46,6 +46,7 @@ export const skillTools = ({ skills, projects, ...uses }: MaterialUses): Tool[] 
     title: "Read and write skills",
     description:
       "Skills are folders with a SKILL.md that tell how this user makes films: read each one that matches the task before you edit. action list shows them, read gives one with its files. operations change them, all or none: write down a way of working that the user confirmed, so that the next film starts with it. add_reference keeps a video whose style the skill describes, and study_reference measures it into notes and frame strips that you can read; add_motion keeps how an element of the project moves; add_example keeps the whole project.",
+    example: { action: "read", name: "pelmor-editor" },
     input: {
       action: z.enum(["list", "read"]).optional(),
       name: z.string().optional().describe("The skill to read."),

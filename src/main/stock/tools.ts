@@ -33,6 +33,7 @@ export const stockTools = ({ projects, assets, stock, ytDlp }: Uses): Tool[] => 
       title: "Search free stock media",
       description:
         "Finds openly licensed sounds, pictures and videos that may be used in a film, without an account. Pass a result's id to media_stock_download. A first search can take a minute: when searching is true, do something else and call again with the same query.",
+      example: { query: "forest at dawn", kind: "image" },
       input: {
         query: z.string().min(1).describe("A few plain words, for example rain on a window."),
         kind: z.enum(["audio", "image", "video"]).optional().describe("Defaults to audio."),
@@ -53,6 +54,7 @@ export const stockTools = ({ projects, assets, stock, ytDlp }: Uses): Tool[] => 
       title: "Download free stock media",
       description:
         "Downloads a result of media_stock_search into a project's library, and notes its licence there; libraryPath is what a src plays. Where attributionRequired is true, the film has to name the maker: media_credits lists all of them.",
+      example: { projectId: "teaser", id: "commons-7" },
       input: {
         id: z.string().min(1).describe("From media_stock_search."),
         folder: folderField,
@@ -83,6 +85,7 @@ export const stockTools = ({ projects, assets, stock, ytDlp }: Uses): Tool[] => 
       title: "Search online videos",
       description:
         "Finds videos on YouTube by keywords, or a creator's newest ones. Pass a result's url to media_download. What is found belongs to its makers: only use what the user has the right to.",
+      example: { query: "rain on a window", limit: 5 },
       input: {
         query: z.string().min(1).optional().describe("Keywords."),
         creator: z.string().min(1).optional().describe("A channel's address, id or @handle, for its newest videos."),
@@ -108,6 +111,7 @@ export const stockTools = ({ projects, assets, stock, ytDlp }: Uses): Tool[] => 
       title: "Download online media",
       description:
         "Downloads the sound or the video of an online video into a project's library, as it is; libraryPath is what a src plays. Its licence is noted as unknown: only use what the user has the right to, and ask when you can't tell.",
+      example: { projectId: "teaser", url: "https://www.youtube.com/watch?v=…", kind: "audio", folder: "music" },
       input: {
         url: z.url({ protocol: /^https?$/ }).describe("The page of the video."),
         kind: z.enum(["audio", "video"]).optional().describe("Defaults to audio."),
@@ -136,6 +140,7 @@ export const stockTools = ({ projects, assets, stock, ytDlp }: Uses): Tool[] => 
       title: "List what a film owes",
       description:
         "Lists the rights of a project's media as far as they are known, and text: the credits that the film has to show, ready for a description or an end card.",
+      example: { projectId: "teaser" },
       input: { projectId: projectIdField },
       readOnly: true,
       run: ({ projectId }) => assets.credits(requireProject(projects, projectId).id),

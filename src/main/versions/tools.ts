@@ -26,6 +26,7 @@ export const versionTools = ({ projects, versions }: { projects: Projects; versi
     title: "Save and restore versions",
     description:
       'A project\'s history: its source with the footage that it plays. Pelmor saves a version before and after an agent\'s work by itself; save one under a name when something is done or before you try something large. "restore" goes back to one and saves the present state first. "branch" starts another line of work from here, "switch" changes to one. Never use raw git in a project.',
+    example: { projectId: "teaser", action: "save", title: "First cut" },
     input: {
       projectId: projectIdField,
       action: z.enum(ACTIONS).optional().describe('What to do. Defaults to "list".'),

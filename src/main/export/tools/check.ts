@@ -12,7 +12,8 @@ export const check = ({ projects, worker }: { projects: Projects; worker: Worker
     name: "check",
     title: "Check for problems",
     description:
-      "Looks for what would go wrong on screen or in an export: black frames, elements that never show, missing media, timing that is rarely meant, shader errors, and in a scene's sound clipping, clicks and music nobody can hear. Run it on the scene before you say that your work is done, and fix each error or know why it is meant. It draws nothing: look at the result with capture too.",
+      "Looks for what would go wrong on screen or in an export: black frames, elements that never show, missing media, misspelt props and values, timing that is rarely meant, shader errors, and in a scene's sound clipping, clicks and music nobody can hear. Run it on the scene before you say that your work is done, and fix each error or know why it is meant. It draws nothing: look at the result with capture too.",
+    example: { projectId: "teaser", id: "main" },
     input: {
       projectId: optionalProjectId,
       id: z.string().min(1).describe('The scene or element to check: its id, such as "main", or "<file>:<id>".'),

@@ -42,6 +42,7 @@ export const exportTool = (host: ExportToolHost) =>
     title: "Export a scene",
     description:
       "Renders a scene to a video or audio file, or writes its captions or its cut for other editors. Export only when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, minutes for a long scene, and the export stops when the call is cancelled. One that takes longer than twelve minutes goes on by itself: the answer has its jobId for export_jobs. Tell the user where the file is, and the answer's warnings.",
+    example: { projectId: "teaser", id: "main", preset: "youtube-1080" },
     input: {
       projectId: optionalProjectId,
       id: z.string().min(1).describe("The scene's id, from context."),
@@ -80,7 +81,8 @@ export const exportTool = (host: ExportToolHost) =>
         .number()
         .nullable()
         .optional()
-        .describe("The loudness to reach, in LUFS: -14 for online video; null keeps the level of the mix."),
+        .describe("The loudness to reach, in LUFS: -14 for online video; null keeps the level of the mix.")
+        .meta({ examples: [-14] }),
       format: z.enum(HANDOFF_FORMATS).optional().describe("Writes captions or the cut without a path."),
     },
     async run({ projectId, id: scene, format, range: times, ...asked }, context) {

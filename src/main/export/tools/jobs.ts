@@ -12,6 +12,7 @@ export const exportJobs = ({ projects, exporter }: ExportHost) =>
     title: "List exports",
     description:
       "Lists a project's exports, the newest first, also the user's own: progress in percent, file, and why one failed. Use it when the call of an export was cut off.",
+    example: { projectId: "teaser" },
     input: { projectId: optionalProjectId },
     readOnly: true,
     async run({ projectId }) {
@@ -29,6 +30,7 @@ export const exportCancel = (host: ExportHost) =>
     title: "Stop an export",
     description:
       "Stops a running export; nothing of its file stays. Stop only your own, or those that the user wants stopped.",
+    example: { projectId: "teaser", jobId: "job-1" },
     input: {
       projectId: projectIdField,
       jobId: z.string().min(1).describe("The export's jobId, from export_jobs."),

@@ -22,6 +22,7 @@ export const footageIndex = ({ frameModels, indexKeeper, ...places }: Uses) =>
     title: "Prepare footage for search",
     description:
       "Looks at the videos and images of a project's library, so that footage_search finds moments in them by what they show. Call it once before you search, and new files join by themselves a little later; call it again when footage_search names files under stale or notIndexed. Only new and changed files take time. An hour of video takes some minutes. The first call downloads a model.",
+    example: { projectId: "teaser" },
     input: {
       projectId: projectIdField,
       paths: reads(

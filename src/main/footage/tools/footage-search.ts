@@ -24,6 +24,7 @@ export const footageSearch = ({ frameModels, ...places }: FootagePlaces & { fram
     title: "Find a shot by what it shows",
     description:
       "Finds the moments of a project's footage that a description fits, such as a woman pouring coffee, and shows you a picture of each. path is what a src plays; start and end are seconds of the file, for sourceIn and sourceOut. Look at the pictures: the best match may still be a wrong one. Needs footage_index first.",
+    example: { projectId: "teaser", query: "a woman pouring coffee" },
     input: {
       projectId: projectIdField,
       query: z.string().trim().min(1).describe("What is to be seen, in a few plain English words."),

@@ -26,6 +26,7 @@ export const mediaTrack = ({ frameModels, ...places }: MediaPlaces & { frameMode
     title: "Keep a face in a picture of another shape",
     description:
       "Follows a face through a video and tells how to place that in a scene of another shape, so that a wide interview becomes a vertical one with the speaker in it. jsx is the finished <video> element, with keyframes where the picture has to move; they count in the file's time, so sourceIn and sourceOut can be added. Where the file has cuts, call it for each shot, with start and end. Look at the result with capture.",
+    example: { projectId: "teaser", path: "talk.mp4", width: 1080, height: 1920 },
     input: {
       ...mediaFile,
       start: windowStart,

@@ -13,6 +13,7 @@ export const mediaFilmstrip = ({ worker, ...places }: MediaPlaces & { worker: Wo
     title: "See a video file as a filmstrip",
     description:
       "Shows a video file, or a span of it, as one picture of frames in rows under a time ruler (HH:MM:SS:FF). Use it to find shots, takes and cuts: first over the whole file, then over the part that matters.",
+    example: { projectId: "teaser", path: "talk.mp4", start: 10, end: 40 },
     input: { ...mediaFile, start: windowStart, end: windowEnd, scale: scaleField, output: outputFileField },
     readOnly: true,
     async run({ scale, output, ...given }, { signal }) {

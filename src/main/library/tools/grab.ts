@@ -49,6 +49,7 @@ export const mediaGrab = ({ worker, ...places }: MediaPlaces & { worker: Worker 
     title: "Look at frames of a video file",
     description:
       "Shows you single frames of a video file on contact sheets labelled with their times. Give times, or let auto choose the moments that show something new (best for footage you don't know), or spread count frames evenly. For frames of your composition use capture.",
+    example: { projectId: "teaser", path: "talk.mp4", times: [2, 4.5] },
     input: {
       ...mediaFile,
       times: z

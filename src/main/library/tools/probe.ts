@@ -11,6 +11,7 @@ export const mediaProbe = (places: MediaPlaces) =>
     title: "See what a media file holds",
     description:
       "Tells what a video, audio, image or Lottie file holds: length in seconds, frame size and rate, tracks, tags. Use it before you place a file in a scene.",
+    example: { projectId: "teaser", path: "talk.mp4" },
     input: mediaFile,
     readOnly: true,
     async run(given, { signal }) {

@@ -16,6 +16,7 @@ export const mediaWaveform = ({ worker, ...places }: MediaPlaces & { worker: Wor
     title: "See the sound of a file",
     description:
       "Shows the sound of a file as a waveform under a time ruler, silences in red, and lists the silences in seconds, the peak and the mean level in dB. Use it to find where somebody speaks, and to cut on pauses.",
+    example: { projectId: "teaser", path: "talk.mp4", minSilence: 0.5 },
     input: {
       ...mediaFile,
       start: windowStart,

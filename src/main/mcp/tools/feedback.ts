@@ -19,6 +19,7 @@ export const feedback = (projects: Pick<Projects, "rootDir">, version: string) =
     title: "Report a problem with Pelmor",
     description:
       "Keeps a report of a fault in Pelmor, or of something that it lacks, as a file on this machine; nothing is sent. Use it when a tool does not do what it says, not for mistakes in the user's project. Tell the user where the report is.",
+    example: { title: "capture shows the frame before", category: "bug", initiatedBy: "agent" },
     input: {
       title: z.string().min(1).describe("The problem in one line."),
       category: z.enum(["bug", "idea", "docs", "performance", "other"]),

@@ -8,6 +8,7 @@ export const fonts = (worker: Worker) =>
     title: "Find fonts",
     description:
       "Lists the font families of this machine, with weights and styles, to choose a fontFamily from. Those with source app come with Pelmor and look the same everywhere.",
+    example: { family: "mont", weights: [400, 700] },
     input: {
       family: z.string().optional().describe('Part of the family\'s name, whatever its case: "mont".'),
       query: z.string().optional().describe("Another name for family."),

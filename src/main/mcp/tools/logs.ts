@@ -12,6 +12,7 @@ export const logs = tool({
   title: "Read the app's log",
   description:
     'Gives the last lines of Pelmor\'s own log, oldest first. Use it to find out why something failed. Messages begin with their area: "[export]", "[compile]", "[mcp]". Several filters must all match.',
+  example: { level: "warn", tail: 20 },
   input: {
     tail: z
       .number()

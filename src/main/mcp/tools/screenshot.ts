@@ -18,6 +18,7 @@ export const screenshot = (windows: EditorPicture) =>
     title: "See the editor window",
     description:
       "Takes a picture of Pelmor's editor window as the user sees it now. Use it when the user speaks of what is on their screen; for frames of the video use capture.",
+    example: {},
     input: { output: outputFolderField },
     readOnly: true,
     async run({ output }) {

@@ -8,6 +8,7 @@ export const whoami = (workspaces: Pick<Workspaces, "current">, version: string)
     title: "Check the connection",
     description:
       "Tells which version of Pelmor answers and which workspace is open. The workspace's identityFile says how its videos are made: read it before you make one for it.",
+    example: {},
     input: {},
     readOnly: true,
     run: async () => ({ workspace: workspaceBrief(workspaces.current()), version }),

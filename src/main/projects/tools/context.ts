@@ -10,6 +10,7 @@ export const context = ({ projects, worker, segmenter, skillsOf }: Omit<ProjectT
     title: "Read a project's state",
     description:
       "Tells how a project stands: whether its source compiles, its scenes (id, size, rate, length in seconds, markers) and the loaded fonts. Call it before your first edit and after each one: compileError must be null, otherwise it says what to fix and where.",
+    example: { projectId: "teaser" },
     input: { projectId: optionalProjectId },
     readOnly: true,
     async run({ projectId }, { signal }) {

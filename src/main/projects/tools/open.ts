@@ -18,6 +18,7 @@ export const open = (
     title: "Open or create a project",
     description:
       "Opens a folder as a project and gives its id, which the other tools take as projectId. A folder that does not exist is made and gets a starter index.tsx: this is how you create a project, in the workspace's folder (see projects) unless the user names a place.",
+    example: { dir: "/home/ana/films/teaser", show: true },
     input: {
       dir: writes(z.string().min(1).describe("The project folder, as an absolute path.")),
       show: z

@@ -9,6 +9,7 @@ export const listProjects = ({ projects, workspaces }: { projects: Projects; wor
     title: "List projects",
     description:
       "Lists the video projects and workspaces on this machine. Start here when the user names a project without its folder. available: false means that its folder is on a disk that is not there now.",
+    example: {},
     input: {
       workspace: z.string().optional().describe("Only the projects of this workspace, by its id or name."),
     },

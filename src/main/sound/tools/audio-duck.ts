@@ -42,6 +42,7 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
     title: "Lower music under speech",
     description:
       "Writes volume keyframes on a music clip, so that it steps back under the speech of its scene and comes up in the pauses. Levels are measured as the export mixes them. Call it again after you move clips: it replaces its earlier keyframes.",
+    example: { projectId: "teaser", scene: "main", music: "song", voice: ["talk"] },
     input: {
       projectId: optionalProjectId,
       scene: z.string().min(1).describe("The scene's id."),
@@ -55,7 +56,12 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
         .nonnegative()
         .optional()
         .describe(`How far the music lies under the voice, in LU. Defaults to ${UNDER_VOICE_LU}.`),
-      amountDb: z.number().max(0).optional().describe("Dips the music by so many dB instead, such as -12."),
+      amountDb: z
+        .number()
+        .max(0)
+        .optional()
+        .describe("Dips the music by so many dB instead, such as -12.")
+        .meta({ examples: [-12] }),
       attack: z.number().nonnegative().optional().describe("Seconds to go down in, before a phrase. Defaults to 0.2."),
       release: z.number().nonnegative().optional().describe("Seconds to come back in, after it. Defaults to 0.5."),
     },

@@ -43,6 +43,7 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
     title: "Clean up speech",
     description:
       "Cleans a voice recording of noise, hum and boom, evens it and brings it to a steady loudness, as a new file beside the original; a video keeps its pictures. With scene, the clips of that scene switch to the clean file. Use it on speech only, before you mix.",
+    example: { projectId: "teaser", path: "talk.mp4", scene: "main" },
     input: {
       ...mediaFile,
       scene: z.string().optional().describe("The id of a scene whose clips switch to the clean file; needs projectId."),
@@ -58,7 +59,8 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
         .max(-5)
         .nullable()
         .optional()
-        .describe("LUFS to bring it to, or null to keep its level. Defaults to -16."),
+        .describe("LUFS to bring it to, or null to keep its level. Defaults to -16.")
+        .meta({ examples: [-16] }),
     },
     async run({ path, projectId, scene, output, ...asked }, { signal, progress }) {
       const started = performance.now()

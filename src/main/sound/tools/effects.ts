@@ -31,6 +31,7 @@ export const sfxList = tool({
   name: "sfx_list",
   title: "List the sound effects",
   description: `Lists the built-in sound effects that sfx_render makes, with how long each is, when it hits (peakS) and how loud it is. Kinds: ${KINDS}.`,
+  example: { kind: "whoosh" },
   input: {
     kind: z.string().optional().describe('Only this kind: "whoosh", or "whoosh.soft" for a part of it.'),
     query: z.string().optional().describe("Only sounds whose id, kinds or notes hold this text."),
@@ -56,6 +57,7 @@ export const sfxRender = (projects: Projects) =>
     title: "Make a sound effect",
     description:
       "Makes a built-in sound effect as a WAV file. With projectId it lands in the project's library, and libraryPath is what an <audio src> plays. Start the clip at the moment of the picture less peakS (or onsetS), so that the hit falls on it.",
+    example: { projectId: "teaser", id: "whoosh_fast/crisp" },
     input: {
       id: z.string().min(1).describe('Which one, from sfx_list: "category/member".'),
       projectId: optionalProjectId,

@@ -30,6 +30,7 @@ export const mediaBeats = (places: MediaPlaces) =>
     title: "Find the beats of music",
     description:
       "Finds the tempo, every beat and the first beat of each bar (downbeats), in seconds of the file. Cut, or start a movement, on a downbeat: a clip that plays the music from `sourceIn` hears the beat at (beat - sourceIn) after its start. confidence tells how far to trust them.",
+    example: { projectId: "teaser", path: "song.mp3" },
     input: {
       ...mediaFile,
       start: windowStart,

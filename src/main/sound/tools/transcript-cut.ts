@@ -49,6 +49,7 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
     title: "Cut a recording by its words",
     description:
       "Cuts a <video> or <audio> by what is said in it. Call it with the clip alone first: it lists the numbered words, marks those that are cut already with x, and proposes fillers, long pauses and retakes to take out. Then pass keep or remove as word ranges, fillers or pausesOver. Cuts land on the edges of words, and sound and picture stay together; it is one undo step.",
+    example: { projectId: "teaser", clip: "talk", remove: [[3, 5]], fillers: true },
     input: {
       projectId: optionalProjectId,
       clip: z.string().min(1).describe("The clip's id as the source writes it, or its address (file:id)."),

@@ -10,6 +10,7 @@ export const mediaListen = ({ transcriber, ...places }: MediaPlaces & { transcri
     title: "Hear what sounds a file has",
     description:
       "Tells what is heard in a recording, and when: speech, music, applause, a dog, silence. Use it where media_waveform shows sound and media_transcribe finds no words, or to choose among recordings without speech.",
+    example: { projectId: "teaser", path: "street.wav" },
     input: { ...mediaFile, start: windowStart, end: windowEnd },
     readOnly: true,
     async run(given, { signal }) {

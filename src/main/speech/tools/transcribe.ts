@@ -26,6 +26,7 @@ export const mediaTranscribe = ({ transcriber, ...places }: Uses) =>
     title: "Turn speech into timed words",
     description:
       'Writes what is said in a recording as JSON, with the time of every word in the file. English is timed to a few hundredths of a second; with language, any of 99 others is read too. Put the file into the project\'s assets and show it with <captions follow="clip" src="…">, or cut the recording by its words. The first call downloads the speech models.',
+    example: { projectId: "teaser", path: "talk.mp4", language: "en" },
     input: {
       ...mediaFile,
       start: windowStart,

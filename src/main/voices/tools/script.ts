@@ -29,6 +29,7 @@ export const scriptTools = (uses: Uses): Tool[] => {
       title: "Read the narration script",
       description:
         "Reads a project's narration script, script.md, beat by beat: what is said, how long it takes, whether it is voiced (voiced, changed or new) and where it lies in the narration. stale means that script_voice has something to do. Times are seconds; estimated ones are guessed from the words. Most projects have no script.",
+      example: { projectId: "teaser" },
       input: { projectId: projectIdField },
       readOnly: true,
       async run({ projectId }) {
@@ -55,6 +56,11 @@ export const scriptTools = (uses: Uses): Tool[] => {
       title: "Write the narration script",
       description:
         "Writes what a voice will say in a film. Each paragraph of text is one beat, which is read on its own: change a sentence, and only its beat is read again. Write for the ear, one thought to a paragraph. A line that starts with # and a blank is a heading and one with > a note on the picture; neither is read. text replaces all beats; without it only the given fields change.",
+      example: {
+        projectId: "teaser",
+        scene: "main",
+        text: "We start at dawn.\n\nNobody talks before the first coffee.",
+      },
       input: {
         projectId: projectIdField,
         text: z.string().optional().describe("The whole script: paragraphs with blank lines between them."),
@@ -107,6 +113,7 @@ export const scriptTools = (uses: Uses): Tool[] => {
       title: "Voice the narration script",
       description:
         "Reads the script aloud into one sound file of the project's library, with the time of every word. Only beats that changed are read again, and the file keeps its path, so a clip of it stays in place. Cut the picture to the start and end of each beat; moved lists the beats that begin elsewhere than before. place tells how to put the narration into the film when it isn't there yet. A local voice's first reading downloads its model.",
+      example: { projectId: "teaser" },
       input: {
         projectId: projectIdField,
         quality: z.enum(["draft", "final"]).optional().describe("A draft is quicker or cheaper. Defaults to final."),

@@ -28,6 +28,7 @@ export const voiceoverTool = ({ projects, assets, voices, speaker }: Uses) =>
     title: "Read a text aloud",
     description:
       "Makes one sound file of a text, and a JSON file with the time of every word, which <captions src> shows. Use it for a single line or a short film; for a narration that people will revise, use script_write and script_voice, which read again only what changed. The same request gives the same file at once.",
+    example: { projectId: "teaser", text: "Doors open on Friday." },
     input: {
       text: z.string().min(1).describe("What to say, as it should be written in captions. A blank line makes a pause."),
       voice: z.string().optional().describe('From voices, such as "kokoro:bm_george". Defaults to the user\'s choice.'),

@@ -13,6 +13,7 @@ export const voicesTool = (voices: Voices) =>
     title: "List the voices",
     description:
       "Lists what can read text aloud: the engines, which of them are ready, and the voices of one. Pass a voice's id to voiceover or script_write as it stands. Without a wish of the user's, leave voice out there: the default is their choice.",
+    example: { language: "en-GB" },
     input: {
       engine: z
         .string()
