@@ -210,6 +210,35 @@ test("a clip of a renamed file still plays, and undo gives both their old name",
   await expect(on.assets.renameAsset(film.id, "b.mp4", "../b.mp4")).rejects.toThrow("Not a library path")
 })
 
+test("a name that is mended at once goes to the same file, which the film plays", async () => {
+  await on.write(asset("a.mp4"), "a")
+  await writeFile(
+    join(film.dir, "index.tsx"),
+    `export default () => <stage><scene id="main"><video id="clip" src="a.mp4" /></scene></stage>\n`,
+  )
+  const uses = [{ source: "index.tsx:clip" }]
+  const names = ["Intreview", "Interview"]
+  await Promise.all(names.map((name) => on.assets.renameAsset(film.id, "a.mp4", name, uses)))
+  expect(await readFile(join(film.dir, "index.tsx"), "utf8")).toContain('src="Interview.mp4"')
+  expect(Object.keys(await listed())).toEqual(["Interview.mp4"])
+  await undo()
+  expect(Object.keys(await listed())).toEqual(["Intreview.mp4"])
+})
+
+test("only the file that was to be removed goes, not the one that has its name by then", async () => {
+  await on.write(asset("a.mp4"), "old")
+  await on.write(asset("b.mp4"), "precious")
+  await listed()
+  const [first, second] = await Promise.all([
+    on.assets.removeAssets(film.id, ["a.mp4"]),
+    on.assets.removeAssets(film.id, ["a.mp4"]),
+    on.assets.renameAsset(film.id, "b.mp4", "a.mp4"),
+  ])
+  expect([first, second]).toEqual([[], [expect.stringContaining("a.mp4")]])
+  expect(on.trashed).toHaveLength(1)
+  expect(await readFile(asset("a.mp4"), "utf8")).toBe("precious")
+})
+
 test("a clip keeps its length when its file leaves the library, in the app or by hand", async () => {
   for (const name of ["a.wav", "b.wav"]) {
     await on.write(asset(name), "")

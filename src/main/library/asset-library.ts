@@ -3,11 +3,19 @@ import { dirname, isAbsolute, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
-import { type Asset, type AssetRights, type BinRequest, type Library, notListed } from "../../shared/media/library"
+import {
+  type Asset,
+  type AssetRights,
+  type BinRequest,
+  type Library,
+  notListed,
+  replaced,
+} from "../../shared/media/library"
 import { sentenceOf } from "../../shared/plain-words"
 import type { EditResult, SetEdit } from "../../shared/source/edits"
+import { standingAt, stillStands } from "../files/file-version"
 import { requireFolder } from "../files/missing-folder"
-import { isBelow, isTaken, makeFolder } from "../files/paths"
+import { isBelow, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import type { ProjectLibrary } from "../projects/events"
 import type { Projects } from "../projects/projects"
@@ -60,6 +68,9 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
   readonly #watches = new Map<string, LinkWatch>()
   /** The projects that will hear of more. */
   readonly #awaited = new Set<string>()
+
+  /** The library path that a file got last, by its project and the path that it had. */
+  readonly #renamed = new Map<string, string>()
 
   /** Hears what people bring into a project from elsewhere. Set by the app. */
   linked: (project: string, targets: readonly string[]) => Promise<void> = async () => {}
@@ -221,6 +232,8 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
         const way = folder ? `. Select all files of ${folder}, which is linked, to remove them together` : ""
         const entry = await entryOf(dir, path, `Refusing to remove ${path}: it really lives outside the project${way}`)
         const isLink = (await lstat(entry)).isSymbolicLink()
+        const known = seen.get(path)
+        if (known && !(await stillStands(entry, known))) throw replaced(path)
         await (isLink ? rm(entry) : this.trash(entry))
         return [path]
       } catch (error) {
@@ -228,6 +241,9 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
         return []
       }
     }
+    const seen = new Map(
+      await Promise.all(paths.map(async (path) => [path, await standingAt(join(dir, "assets", path))] as const)),
+    )
     const { assets } = await this.assets(project, CHANGED_WITHIN_MS)
     await entryTurn(dir, async () => {
       const removed: string[] = []
@@ -249,13 +265,22 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     const { id, dir } = this.projects.get(project)
     const to = renamedPath(from, wanted)
     const [entry] = await Promise.all([from, to].map((path) => entryOf(dir, path, "Path leaves the library")))
-    if (!(await isTaken(entry!))) throw notListed(from)
+    const seen = await standingAt(entry!)
+    if (seen.length === 0) throw notListed(from)
     const edits = uses.map(({ source, keyed }): SetEdit => ({ kind: "set", source, keyed, props: { src: to } }))
     const edited = await this.projects.edit(project, edits, {
       label: "Rename asset",
       changeLibrary: async (): Promise<LibraryStep> => {
-        this.#note(project, await moveAssets(dir, [{ from, to }]))
-        return { renamed: { from, to } }
+        // The project itself may have another name by now.
+        const { dir } = this.projects.get(id)
+        // Whoever mends a typo at once names the file as it was before the first rename.
+        const key = `${id}:${from}`
+        const next = this.#renamed.get(key)
+        const isMoved = next !== undefined && (await stillStands(join(dir, "assets", next), seen))
+        const renamed = { from: isMoved ? next : from, to }
+        this.#note(id, await moveAssets(dir, [{ ...renamed, seen }]))
+        this.#renamed.set(key, to)
+        return { renamed }
       },
     })
     this.#changed(id)

@@ -2,6 +2,8 @@ import { realpath, rename } from "node:fs/promises"
 import { basename, dirname, extname, join, relative, resolve, sep } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { kindOf } from "../../shared/media/assets"
+import { notListed } from "../../shared/media/library"
+import { stillStands } from "../files/file-version"
 import { noteMoves } from "../files/journal"
 import { insideRoot, isBelow, isTaken, makeFolder, sameFile } from "../files/paths"
 import { serial } from "../files/serial"
@@ -51,13 +53,18 @@ export function withExtension(path: string, from: string): string {
   return extname(path) && !isKindLost ? path : path + extname(from)
 }
 
+export interface AssetMove extends Renamed {
+  /** What was to be moved: fails where something else, or nothing, has its name by then. */
+  seen?: readonly string[]
+}
+
 /**
  * Moves files and folders of a library, and their records with them, so that also a file that is away keeps what people
  * noted of it. `change` does the rest of the step. All of it happens or nothing.
  */
 export async function moveAssets(
   dir: string,
-  moves: readonly Renamed[],
+  moves: readonly AssetMove[],
   change: ManifestChange = (manifest) => moves.reduce(renameRecords, manifest),
 ): Promise<ManifestWritten> {
   await readLibrary(dir, CHANGED_WITHIN_MS)
@@ -83,8 +90,9 @@ export async function moveAssets(
   )
 }
 
-async function moveEntry(dir: string, { from, to }: Renamed): Promise<void> {
+async function moveEntry(dir: string, { from, to, seen }: AssetMove): Promise<void> {
   const [old, next] = await Promise.all([from, to].map((path) => entryOf(dir, path, "Path leaves the library")))
+  if (seen && !(await stillStands(old!, seen))) throw notListed(from)
   // It left the library since: then only its record moves.
   if (!(await isTaken(old!))) return
   // On a disk that ignores case, a name that changes only its case finds its own file there.

@@ -204,6 +204,12 @@ export class Projects extends EventEmitter<ProjectEvents> {
     return this.#inTurn("historyTurn", project, (state) => changeTexts(state, label, change))
   }
 
+  /** Works while nothing else in the app edits these projects, so that what they name stays as it is read. */
+  whileStill<T>(projects: readonly string[], work: () => Promise<T>): Promise<T> {
+    // In one order for all who ask, or two of them could wait for each other.
+    return [...projects].sort().reduce((next, id) => () => this.state(id).historyTurn(next), work)()
+  }
+
   undo(project: string, redo = false): Promise<boolean> {
     return this.jump(project, redo ? 1 : -1)
   }

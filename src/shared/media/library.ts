@@ -1,4 +1,4 @@
-import { type Failure, invalidInput } from "../failure"
+import { Failure, invalidInput } from "../failure"
 import type { AssetKind, AssetProbe } from "./assets"
 
 // A library of media as it is listed: its files, how they are sorted, and what people noted of them.
@@ -67,6 +67,11 @@ export type BinRequest =
 
 export function notListed(path: string): Failure {
   return invalidInput(`${path} is not in the asset library`)
+}
+
+/** Whoever asked for a file to go meant the one that was there. */
+export function replaced(path: string): Failure {
+  return new Failure("conflict", `${path} is another file by now, and stays. Remove it again if it shall go too.`)
 }
 
 /** Why a file of a shared library stays as it is: these projects use it. */

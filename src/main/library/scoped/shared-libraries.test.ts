@@ -74,6 +74,18 @@ test("a file that projects use stays, and says who uses it", async () => {
   })
 })
 
+test("a file that a film begins to use as it is to go stays", async () => {
+  const [logo] = await on.libraries.importToLibrary(film.id, "shared", [await on.write(on.outside("logo.png"), "png")])
+  await source(film.dir, `export default () => <stage><scene id="main"><image id="i" src="a.png" /></scene></stage>`)
+  const [removed, used] = await Promise.allSettled([
+    on.libraries.removeLibraryAsset(film.id, { scope: "shared", path: "logo.png" }),
+    on.projects.edit(film.id, [{ kind: "set", source: "index.tsx:i", props: { src: logo! } }]),
+  ])
+  expect(removed).toMatchObject({ reason: { code: "in-use" } })
+  expect(used).toMatchObject({ value: { skipped: [] } })
+  expect(on.trashed).toEqual([])
+})
+
 test("nobody knows what a project uses whose drive is away, so its files stay", async () => {
   const away = await on.projects.open(join(on.home, "drive", "Away"))
   await on.write(join(away.dir, "index.tsx"), `const l = "shared:logo.png"`)

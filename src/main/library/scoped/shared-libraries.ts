@@ -1,11 +1,12 @@
 import { rename } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
-import { type Asset, inUseSentence } from "../../../shared/media/library"
+import { type Asset, inUseSentence, replaced } from "../../../shared/media/library"
 import { type LibraryAddress, type LibraryScope, parseAddress } from "../../../shared/media/src-name"
+import { standingAt, stillStands } from "../../files/file-version"
 import { exists, isTaken, makeFolder, sameFile } from "../../files/paths"
 import type { Projects } from "../../projects/projects"
-import type { WorkspaceRecord } from "../../registry/registry"
+import type { ProjectRecord, WorkspaceRecord } from "../../registry/registry"
 import type { Workspaces } from "../../workspaces/workspaces"
 import { libraryFile, libraryPath } from "../library-file"
 import { entryTurn, withExtension } from "../move-asset"
@@ -71,10 +72,7 @@ export class SharedLibraries {
    * none is known to, and one is away.
    */
   async libraryUsers(project: string, { scope, path }: LibraryAddress): Promise<string[]> {
-    const { workspace } = libraryRoot(this.projects, scope, project)
-    const readers = this.projects.records.filter(
-      ({ id }) => scope === "shared" || this.projects.workspaceOf(id)?.id === workspace?.id,
-    )
+    const readers = this.#readers(project, scope)
     const address = addressOf({ scope, path: libraryPath(scope, path) })
     const users = await projectsUsing(address, readers)
     if (users.length > 0) return users
@@ -91,14 +89,13 @@ export class SharedLibraries {
     const { root, workspace } = libraryRoot(this.projects, scope, project)
     const to = withExtension(wanted.replace(/^\/+|\/+$/g, ""), from)
     const [old, next] = [await libraryFile(root, scope, from), await libraryFile(root, scope, to)]
-    const users = await this.libraryUsers(project, { scope, path: from })
-    await libraryTurn(root, async () => {
+    await this.#inTurn(project, scope, root, async () => {
       await requireListed(old, { scope, path: from })
       if (from === to) return
       if ((await isTaken(next)) && !(await sameFile(old, next))) {
         throw invalidInput(`${addressOf({ scope, path: to })} is already in the library. Pick another name.`)
       }
-      requireUnused({ scope, path: from }, users, "renamed")
+      requireUnused({ scope, path: from }, await this.libraryUsers(project, { scope, path: from }), "renamed")
       await makeFolder(dirname(next))
       await rename(old, next)
     })
@@ -110,9 +107,13 @@ export class SharedLibraries {
   async removeLibraryAsset(project: string, address: LibraryAddress): Promise<void> {
     const { root, workspace } = libraryRoot(this.projects, address.scope, project)
     const file = await libraryFile(root, address.scope, address.path)
-    await requireListed(file, address)
-    requireUnused(address, await this.libraryUsers(project, address), "deleted")
-    await this.trash(file)
+    const seen = await standingAt(file)
+    await this.#inTurn(project, address.scope, root, async () => {
+      await requireListed(file, address)
+      requireUnused(address, await this.libraryUsers(project, address), "deleted")
+      if (!(await stillStands(file, seen))) throw replaced(addressOf(address))
+      await this.trash(file)
+    })
     this.projects.emit("library", address.scope, workspace?.id)
   }
 
@@ -136,6 +137,20 @@ export class SharedLibraries {
       return replaceAddress(text, from, path!)
     })
     return { path: path!, uses }
+  }
+
+  /** The projects that may name the library's files. */
+  #readers(project: string, scope: LibraryScope): ProjectRecord[] {
+    const { workspace } = libraryRoot(this.projects, scope, project)
+    return this.projects.records.filter(
+      ({ id }) => scope === "shared" || this.projects.workspaceOf(id)?.id === workspace?.id,
+    )
+  }
+
+  /** Changes what a library has while no film in the app begins to use it. */
+  #inTurn(project: string, scope: LibraryScope, root: string, work: () => Promise<void>): Promise<void> {
+    const readers = this.#readers(project, scope).map(({ id }) => id)
+    return this.projects.whileStill(readers, () => libraryTurn(root, work))
   }
 }
 
