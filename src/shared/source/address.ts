@@ -64,6 +64,9 @@ export function splitDrawn(address: Address): { written: Address; uses?: string[
 /** The place by which overrides tell such an element from the others that are drawn by the same code: "Lines in intro". */
 export const placeOfUses = (uses: readonly string[]): string => uses.map(idOf).reverse().join(" in ")
 
+/** Whether a loop writes one of them once for many. */
+export const areLooped = (uses: string): boolean => uses.split("\n").some((use) => idOf(use).startsWith("~"))
+
 /** Such an address in words: "index.tsx:title, which Card 2 in intro draws". */
 export function spokenAddress(address: Address): string {
   const { written, uses } = splitDrawn(address)

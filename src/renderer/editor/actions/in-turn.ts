@@ -7,6 +7,8 @@ type Act = (project: EditorProject, time: number) => unknown
 
 let last: Promise<unknown> = Promise.resolve()
 let waiting = 0
+/** Whether only steps back, or only steps on, through history are on their way. */
+let jumping: "back" | "on" | undefined
 
 /**
  * Has an edit work on what the one before it made. All that people do waits for it, so whatever takes long, such as to read
@@ -14,14 +16,22 @@ let waiting = 0
  */
 export const inTurn = (act: Act) => (project: EditorProject) => {
   const time = project.playback.heading()
+  jumping = undefined
   return afterLast(async () => {
     await project.edits.caughtUp()
     return act(project, time)
   })
 }
 
-/** Takes back the last edit that was asked for, also one that is still to come. It needs no picture of that. */
-export const undoInTurn = (edits: SourceEdits, isRedo = false) => afterLast(() => edits.undo(isRedo))
+/** Takes back the last edit that was asked for, also one that is still to come. */
+export function undoInTurn(edits: SourceEdits, isRedo = false): Promise<unknown> {
+  const way = isRedo ? "on" : "back"
+  jumping = isSettled(edits) || jumping === way ? way : undefined
+  return afterLast(() => edits.undo(isRedo))
+}
+
+/** To go on through history, nobody has to see the steps before. */
+export const isJumping = (way: "back" | "on"): boolean => jumping === way
 
 function afterLast(act: () => Promise<unknown>): Promise<unknown> {
   waiting++

@@ -1,9 +1,10 @@
 import type { SceneNode } from "../../../runtime/scene/node"
+import { areLooped } from "../../../shared/source/address"
 
 /**
  * Whether the source writes a keyed element once for all that a loop renders. One that a component draws where it is used
  * by itself has a key, too, but is an element of its own.
  */
 export function isLooped({ keyed, props, uses }: SceneNode): boolean {
-  return keyed && (props.__loop !== undefined || uses === undefined || /:~/.test(uses))
+  return keyed && (props.__loop !== undefined || uses === undefined || areLooped(uses))
 }

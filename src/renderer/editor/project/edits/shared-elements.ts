@@ -3,6 +3,7 @@
 
 import { placeOf, type SceneNode } from "../../../../runtime/scene/node"
 import type { World } from "../../../../runtime/scene/world"
+import { areLooped, idOf, keyIn } from "../../../../shared/source/address"
 import type { Address, Edit } from "../../../../shared/source/edits"
 import { keyAt } from "../../../../shared/source/keyed"
 import { displayName } from "../../elements/names"
@@ -14,7 +15,7 @@ export function sharedRefusal(edits: readonly Edit[], world: World | undefined):
     const node = world!.bySource(address)
     const drawn = node ? world!.drawnAlike(node) : []
     // Of loops the source itself tells.
-    const isOfLoop = node?.props.__loop !== undefined || (node?.keyed && /:~/.test(node.uses ?? ""))
+    const isOfLoop = node?.props.__loop !== undefined || (node?.keyed && areLooped(node.uses ?? ""))
     if (drawn.length > 1 && !isOfLoop) return sentence(drawn)
   }
   return undefined
@@ -33,7 +34,7 @@ function changedBy(edit: Edit): Address[] {
     case "move":
       return edit.mayStay ? [] : [edit.source, edit.before ?? edit.after ?? edit.parent]
     case "set":
-      return edit.source.includes("#") && edit.text === undefined ? [] : [edit.source]
+      return keyIn(idOf(edit.source)) !== undefined && edit.text === undefined ? [] : [edit.source]
     default:
       return [edit.source]
   }

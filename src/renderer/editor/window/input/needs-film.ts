@@ -1,5 +1,6 @@
 // Which inputs are about the film as the edits before them make it, and so have to wait for that.
 
+import { isJumping } from "../../actions/in-turn"
 import { commandOf } from "../../commands/command"
 import { allBindings, type Binding } from "../../commands/keys/bindings"
 import { isModifierKey, pressed } from "../../commands/keys/match"
@@ -34,9 +35,9 @@ function isKeyForFilm(event: KeyboardEvent, project: EditorProject): boolean {
   const binding = bindingOf(event, project)
   if (!binding) return true
   if (binding.command === undefined) return placeOfKey(event, project.workplace.place()) !== "source"
-  const edits = commandOf(binding.command)?.edits
-  // To take an edit back, nobody has to see it.
-  return edits !== "history" && edits !== "tools" && !VIEWS.test(binding.command)
+  if (binding.command === "edit.undo") return !isJumping("back")
+  if (binding.command === "edit.redo") return !isJumping("on")
+  return commandOf(binding.command)?.edits !== "tools" && !VIEWS.test(binding.command)
 }
 
 /** Whether a key moves the playhead by as much in any film. */
