@@ -19,6 +19,7 @@ test.each([
   ["other random edits", randomInputs(seeded(2))],
 ])("%s: quick hands come to the same film as slow ones", async (_what, inputs) => {
   const slow = await hands.play(inputs)
+  expect(slow.undone).toBe("")
   expect(await hands.play(inputs, 0)).toEqual(slow)
 })
 

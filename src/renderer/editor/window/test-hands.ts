@@ -26,6 +26,8 @@ export interface TestHands {
 export interface End {
   source: string
   view: string
+  /** What is left of it all once it was undone. */
+  undone: string
 }
 
 interface Options {
@@ -143,8 +145,12 @@ export async function startTestHands({ clips = 8, lateMs = 0 }: Options = {}): P
         else if (paceMs > 0) await sleep(paceMs)
       }
       await settled()
+      const end = { source: plain(await readFile(file, "utf8")), view: await page.evaluate(viewOf) }
+      await page.evaluate(undoAll)
+      await settled()
       if (crashes.length > 0) throw new Error(crashes.join("\n"))
-      return { source: plain(await readFile(file, "utf8")), view: await page.evaluate(viewOf) }
+      const undone = await readFile(file, "utf8")
+      return { ...end, undone: undone === source ? "" : undone }
     },
     close: () => editor.close(),
   }
@@ -178,6 +184,11 @@ async function stateOf(): Promise<string> {
   const project = __pelmorEditor.project()!
   await project.edits.caughtUp()
   return `${project.picture.mount()!.world.root.uid} ${project.edits.undoState().steps.length}`
+}
+
+function undoAll(): Promise<void> {
+  const { edits } = __pelmorEditor.project()!
+  return edits.jump(-edits.undoState().steps.length)
 }
 
 function viewOf(): string {
