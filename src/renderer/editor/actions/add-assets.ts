@@ -14,7 +14,7 @@ import type { Range } from "../cuts/clips/timed"
 import { placeNew } from "../cuts/paste/paste"
 import { assetTag, boxProps, inARow, placeMedia } from "../elements/place-media"
 import { freeLane } from "../lanes/landing/free-lanes"
-import type { Spot } from "../lanes/landing/paint-order"
+import { lanesOfNew, type Spot } from "../lanes/landing/paint-order"
 import type { Asked } from "../lanes/landing/paste-lanes"
 import { isSwitchedOn } from "../lanes/state/lane-state"
 import type { EditorProject } from "../project/editor-project"
@@ -95,6 +95,36 @@ async function addRow(
     return insert
   })
   await add(project, inserts, `Add ${inserts.length} files`, lane && withRoom(project, lane, span))
+}
+
+/** Where files would come to lie if they were let go there, as far as the library knows them. */
+export function landingOf(
+  project: EditorProject,
+  paths: readonly string[],
+  time: number,
+  lane?: Asked,
+): Landing | null {
+  const scene = project.picture.scene()
+  const tracks = project.timeline.view()?.tracks()
+  const files = paths.flatMap((path) => project.libraries.knownAsset(path) ?? [])
+  const isSeen = files.some(({ kind }) => isPicture(assetTag(kind)))
+  const known = files.filter(({ kind }) => kind !== "other" && isPicture(assetTag(kind)) === isSeen)
+  const isSound = known.every(({ kind }) => assetTag(kind) === "audio")
+  if (!scene?.source || !tracks || known.length === 0 || !(isSeen || isSound)) return null
+  const row = inARow(known, frameOrCut(project, time), rateWith(project.picture, scene, known))
+  const clips = row.map(({ file, start }) => ({ start, end: start + lengthOf(file), label: srcFileName(file.path) }))
+  const span = { start: clips[0]!.start, end: clips.at(-1)!.end }
+  if (isSeen) {
+    const lanes = lanesOfNew(tracks.stacks.video, spotOf(project, scene, lane, span), clips, lane?.video)
+    return { side: "video", clips: clips.map((clip, i) => ({ ...clip, lane: lanes[i]! })) }
+  }
+  const { audio = 1 } = withRoom(project, { audio: lane?.audio ?? 1 }, span)
+  return { side: "audio", clips: clips.map((clip) => ({ ...clip, lane: audio })) }
+}
+
+interface Landing {
+  side: "video" | "audio"
+  clips: { lane: number; start: number; end: number; label: string }[]
 }
 
 function hasSource(scene: SceneNode | undefined): scene is SceneNode & { source: string } {

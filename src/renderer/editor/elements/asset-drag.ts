@@ -22,7 +22,13 @@ export function dragAssets(data: DataTransfer, { path, kind, source }: Asset, pa
   // For places that take any file, such as a chat.
   data.setData("text/plain", source)
   data.effectAllowed = "copyMove"
+  held = paths
+  addEventListener("dragend", () => (held = []), { once: true })
 }
+
+/** What this window's own drag carries, until it ends: a drag itself tells that only to where it is dropped. */
+let held: readonly string[] = []
+export const heldAssets = () => held
 
 /** Before a drop only the kinds of what is dragged can be read. */
 export const hasAssets = ({ dataTransfer }: DragEvent): boolean => dataTransfer?.types.includes(ASSET_TYPE) ?? false

@@ -2,7 +2,7 @@
 
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import type { Address } from "../../../../shared/source/edits"
-import { overlaps } from "../derive/stack-lanes"
+import { overlaps, stackLanes } from "../derive/stack-lanes"
 import type { Stacked } from "../tracks"
 
 /** Beside which child of the scene. Without one the clip goes last, on top of the picture. */
@@ -17,6 +17,23 @@ export function stackSpot(stack: readonly Stacked[], lane: number, span: { start
   const below = met.findLast((each) => each.lane <= lane)
   if (below) return { after: below.source }
   return met[0] ? { before: met[0].source } : {}
+}
+
+/** The lanes that new clips come to lie on, one behind the other at that spot: where something is in their way, higher ones. */
+export function lanesOfNew(
+  stack: readonly Stacked[],
+  { before, after }: Spot,
+  spans: readonly { start: number; end: number }[],
+  wanted?: number,
+): number[] {
+  const beside = stack.findIndex(({ source }) => source !== undefined && source === (before ?? after))
+  const at = beside === -1 ? stack.length : beside + (after === undefined ? 0 : 1)
+  const own = spans.map((span, i) => ({ ...span, key: `new ${i}` }))
+  const hints = new Map(stack.map(({ key, lane }) => [key, lane]))
+  const lanes = stackLanes(stack.toSpliced(at, 0, ...own.map((clip) => ({ ...clip, lane: 0 }))), (key) =>
+    key.startsWith("new ") ? wanted : hints.get(key),
+  )
+  return lanes.slice(at, at + own.length).map(({ lane }) => lane)
 }
 
 /** Copies that are placed one by one keep their order: each goes over the one before it. */

@@ -1,6 +1,6 @@
-import { addAsset, addAssets } from "../../actions/add-assets"
+import { addAsset, addAssets, landingOf } from "../../actions/add-assets"
 import { addFiles, droppedPaths, hasFiles } from "../../actions/library/drop-files"
-import { droppedAssets, hasAssets } from "../../elements/asset-drag"
+import { droppedAssets, hasAssets, heldAssets } from "../../elements/asset-drag"
 import type { Asked } from "../../lanes/landing/paste-lanes"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import { laneId } from "../../lanes/tracks"
@@ -31,11 +31,19 @@ export function dragAssetsOver(timeline: Timeline, event: DragEvent): void {
   if (!hasAssets(event) && !hasFiles(event)) return
   event.preventDefault()
   event.dataTransfer!.dropEffect = "copy"
-  timeline.marks.setSnapLine(landing(timeline, event).line)
+  const { line, time } = landing(timeline, event)
+  timeline.marks.setSnapLine(line)
+  timeline.marks.setGhost(landingOf(timeline.project, heldAssets(), time, laneAsked(timeline, event)))
+}
+
+/** Files are no longer over the lanes. */
+export function dragAssetsOut({ marks }: Timeline): void {
+  marks.setSnapLine(null)
+  marks.setGhost(null)
 }
 
 export async function dropAssets(timeline: Timeline, event: DragEvent): Promise<void> {
-  timeline.marks.setSnapLine(null)
+  dragAssetsOut(timeline)
   const dropped = droppedAssets(event)
   if (!dropped && !hasFiles(event)) return
   event.preventDefault()

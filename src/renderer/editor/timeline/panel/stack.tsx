@@ -1,7 +1,7 @@
 import { Index, onCleanup, onMount, Show } from "solid-js"
 import { openContextMenu } from "../../ui/menu/context-menu"
 import { dragDivider } from "../gestures/divider"
-import { dragAssetsOver, dropAssets } from "../gestures/drop"
+import { dragAssetsOut, dragAssetsOver, dropAssets } from "../gestures/drop"
 import { dragEffectOut, dragEffectOver } from "../gestures/drop-effect"
 import { rulerMenu } from "../menus/panel-menus"
 import { Ruler } from "../ruler/ruler"
@@ -42,7 +42,7 @@ export function Stack(props: { timeline: Timeline }) {
       on:dragleave={(event) => {
         const { relatedTarget, currentTarget } = event
         if (relatedTarget instanceof Node && currentTarget.contains(relatedTarget)) return
-        timeline.marks.setSnapLine(null)
+        dragAssetsOut(timeline)
         dragEffectOut(timeline.marks, event)
       }}
       on:drop={(event) => dropAssets(timeline, event)}
