@@ -5,7 +5,7 @@ import { CAPTION_H } from "./state/lane-heights"
 
 /** The line below the captions, and the one between pictures and sounds that is dragged. */
 export const DIVIDER_H = 5
-const MIX_H = 34
+export const MIX_H = 34
 /** The share of the height that pictures can take from sounds. */
 export const SPLIT_MIN = 0.1
 export const SPLIT_MAX = 0.9

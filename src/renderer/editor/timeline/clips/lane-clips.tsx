@@ -10,7 +10,8 @@ import { clipsBetween } from "./shown-clips"
 import { createSlots } from "./slots"
 import { isThin, ThinClips } from "./thin-clips"
 
-const TALL = 50
+/** A lower hatch has no room for words. */
+const LABELLED_H = 32
 const MIN_LABEL_W = 34
 
 /** What lies on one lane, as far as it is in view. */
@@ -58,7 +59,9 @@ export function LaneClips(props: { timeline: Timeline; lane: Accessor<Lane> }) {
       <Show when={thin().length > 0}>
         <ThinClips timeline={timeline} clips={thin()} />
       </Show>
-      <For each={hatches()}>{(hatch) => <HatchView timeline={timeline} hatch={hatch} isLow={bodyH() < TALL} />}</For>
+      <For each={hatches()}>
+        {(hatch) => <HatchView timeline={timeline} hatch={hatch} hasLabel={bodyH() >= LABELLED_H} />}
+      </For>
       <GhostClips timeline={timeline} side={lane().side} lane={lane().n} />
     </>
   )
@@ -66,7 +69,7 @@ export function LaneClips(props: { timeline: Timeline; lane: Accessor<Lane> }) {
 
 const isSame = (a: readonly Clip[], b: readonly Clip[]) => a.length === b.length && a.every((clip, i) => clip === b[i])
 
-function HatchView(props: { timeline: Timeline; hatch: Hatch; isLow: boolean }) {
+function HatchView(props: { timeline: Timeline; hatch: Hatch; hasLabel: boolean }) {
   const { timeline } = props
   const { start, end, label, clips } = props.hatch
   const isWide = () => (end - start) * timeline.viewport.zoom() > MIN_LABEL_W
@@ -78,8 +81,8 @@ function HatchView(props: { timeline: Timeline; hatch: Hatch; isLow: boolean }) 
     })
   return (
     <Show when={isThere()}>
-      <div class={styles.hatch} data-low={props.isLow ? "" : undefined} style={placeOf(timeline.viewport, start, end)}>
-        <Show when={label && isWide()}>{label}</Show>
+      <div class={styles.hatch} style={placeOf(timeline.viewport, start, end)}>
+        <Show when={props.hasLabel && label && isWide()}>{label}</Show>
       </div>
     </Show>
   )

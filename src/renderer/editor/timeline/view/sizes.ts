@@ -1,6 +1,8 @@
 // The sizes of the timeline, in pixels. Those of its lanes and panes stand beside their rules.
 
 import { clamp } from "../../../../shared/numbers"
+import { DIVIDER_H, MIX_H } from "../../lanes/panes"
+import { LANE_HEIGHTS } from "../../lanes/state/lane-heights"
 
 /** The timecode and the tools on the left, and the ruler on the right. */
 const TOP_H = 58
@@ -46,7 +48,14 @@ const BARS_H = 57
 /** What the timeline takes beside its lanes. */
 export const AROUND_LANES_H = TABS_H + TOP_H + SCROLLBAR_H
 
-/** How high the timeline is until somebody drags it, in a window of that height. */
+/** Two lanes of each side, as low as still shows pictures on them. */
+const TWO_LANES_H = AROUND_LANES_H + 2 * (LANE_HEIGHTS.Snug.video + LANE_HEIGHTS.Snug.audio) + DIVIDER_H + MIX_H
+
+/**
+ * How high the timeline is until somebody drags it, in a window of that height: a share of it, and in a small one enough
+ * for two lanes where the monitors keep their room.
+ */
 export function defaultTimelineHeight(windowH: number): number {
-  return Math.round(clamp((windowH - BARS_H) * 0.4, 180, 420))
+  const share = Math.round(clamp((windowH - BARS_H) * 0.4, 180, 420))
+  return windowH - MONITOR_ROOM < TWO_LANES_H ? share : Math.max(share, TWO_LANES_H)
 }
