@@ -1,5 +1,5 @@
 import { For, Show } from "solid-js"
-import type { JobView } from "../../../../shared/export/job"
+import { showExport } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { Button, IconButton } from "../../ui/buttons/button"
 import { Progress } from "../../ui/notices/progress"
@@ -10,12 +10,7 @@ import { isRunning, jobStatus } from "./job-status"
 import styles from "./jobs.module.css"
 
 const MOST_SHOWN = 8
-/** The longest status that fits beside a name. */
-const SHORT = 40
-
-const isLong = (job: JobView) => !isRunning(job) && jobStatus(job, Date.now()).length > SHORT
-
-/** The project's exports in brief, beside the tabs of Program: there they cover no picture. */
+/** The project's exports in brief, beside the tabs of Program: there they cover no picture. The queue tells all of it. */
 export function Jobs(props: { project: EditorProject }) {
   const { project } = props
   const jobs = exportJobs(project.main)
@@ -25,16 +20,21 @@ export function Jobs(props: { project: EditorProject }) {
       <ul class={styles.jobs} aria-label="Exports">
         <For each={shown()}>
           {(job) => (
-            <li data-state={job.state} data-long={isLong(job) ? "" : undefined}>
+            <li data-state={job.state}>
               <b data-tip={job.path}>{fileName(job.path)}</b>
               <Show
                 when={isRunning(job)}
                 fallback={
                   <>
-                    <p>{jobStatus(job, Date.now())}</p>
+                    <p data-tip={jobStatus(job, Date.now())}>{jobStatus(job, Date.now())}</p>
                     <Show when={job.state === "done"}>
                       <Button kind="link" onClick={() => showInFolder(project.main, job.path)}>
                         Show
+                      </Button>
+                    </Show>
+                    <Show when={job.state === "failed"}>
+                      <Button kind="link" onClick={showExport}>
+                        Details
                       </Button>
                     </Show>
                     <IconButton icon="close" iconSize={13} label="Dismiss" onClick={() => jobs.dismiss(job.jobId)} />

@@ -7,6 +7,9 @@ const DELAY_MS = 500
 /** Whoever moves on from one tip to the next sees it at once. */
 const STILL_WARM_MS = 300
 
+/** Whoever steps through a list reads on, and a tip would lie on the next rows. */
+const TOLD_BY_KEY = ":focus-visible:not(input, [role=option], [role=treeitem])"
+
 interface Tip {
   owner: HTMLElement
   text: string
@@ -49,7 +52,7 @@ export function Tips() {
     addEventListener("pointerover", (event) => event.buttons === 0 && offer(event.target), options)
     addEventListener(
       "focusin",
-      ({ target }) => target instanceof Element && target.matches(":focus-visible:not(input)") && offer(target),
+      ({ target }) => target instanceof Element && target.matches(TOLD_BY_KEY) && offer(target),
       options,
     )
     for (const end of ["pointerdown", "keydown", "wheel", "focusout", "blur"]) addEventListener(end, hide, options)

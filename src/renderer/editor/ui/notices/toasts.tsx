@@ -23,7 +23,7 @@ export function Toasts() {
             popover="manual"
             class={styles.toast}
             role={kind === "error" ? "alert" : "status"}
-            data-tip="Click to copy"
+            data-tip={way ? text : "Click to copy"}
             on:click={({ target }) => (target as Element).closest("button") || void copy(text)}
           >
             <Icon name={kind} />
