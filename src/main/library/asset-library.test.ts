@@ -259,9 +259,11 @@ test("a clip keeps its length when its file leaves the library, in the app or by
 test("linked media that goes away keeps all that is known of it, and is found again", async () => {
   const [a, b] = [await on.write(on.outside("a.mp3"), "a"), await on.write(on.outside("b.mp3"), "b")]
   const links = await Promise.all([[a], [a], [a, b]].map((files) => on.assets.linkAssets(film.id, files)))
-  expect(links).toEqual([["a.mp3"], ["a 2.mp3"], ["a 3.mp3", "b.mp3"]])
+  expect(links).toEqual([["a.mp3"], ["a.mp3"], ["a.mp3", "b.mp3"]])
   expect(await on.assets.linkAssets(film.id, [asset("b.mp3")])).toEqual(["b.mp3"])
-  const failures = await on.assets.removeAssets(film.id, ["a 2.mp3", "../a.mp3", "a 3.mp3"])
+  const other = await on.write(on.outside("day 2/a.mp3"), "another")
+  expect(await on.assets.linkAssets(film.id, [other, other])).toEqual(["a 2.mp3", "a 2.mp3"])
+  const failures = await on.assets.removeAssets(film.id, ["a 2.mp3", "../a.mp3"])
   expect(failures).toEqual(["Refusing to remove ../a.mp3: it really lives outside the project"])
   expect([on.trashed, await readFile(a, "utf8")]).toEqual([[], "a"])
   await on.assets.setAssetRights(film.id, "a.mp3", rights)

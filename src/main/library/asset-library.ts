@@ -20,6 +20,7 @@ import { serial } from "../files/serial"
 import type { ProjectLibrary } from "../projects/events"
 import type { Projects } from "../projects/projects"
 import { newRecordId } from "../registry/record-id"
+import { linksOf } from "./footage-store/library"
 import { LinkWatch } from "./links/link-watch"
 import { linkedFolderOf, wholeFolders } from "./links/linked-folder"
 import { linkUnderFreeNames } from "./links/place-link"
@@ -158,7 +159,10 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
 
   // Files
 
-  /** Links files and folders into the library, where they lie now; gives their library paths in the same order. */
+  /**
+   * Links files and folders into the library, where they lie now; gives their library paths in the same order. What it
+   * holds already is not listed twice.
+   */
   async linkAssets(project: string, targets: readonly string[], folder = ""): Promise<string[]> {
     const record = this.projects.get(project)
     const { id, dir } = record
@@ -169,16 +173,17 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     const link = async () => {
       const into = holder ? await entryOf(dir, holder, `${holder} would be outside the project`) : join(dir, "assets")
       await makeFolder(into)
-      // What lies in the library already needs no link to itself.
-      const own = await Promise.all(targets.map((target) => pathInLibrary(dir, target)))
+      const known = await linksOf(dir)
+      const paths = new Map<string, string | undefined>()
+      for (const target of targets) {
+        paths.set(target, (await pathInLibrary(dir, target)) ?? known.get(await realpath(target)))
+      }
+      const fresh = [...paths].flatMap(([target, path]) => (path === undefined ? [target] : []))
       try {
-        const names = await linkUnderFreeNames(
-          into,
-          targets.filter((_, i) => own[i] === undefined),
-          dir,
-        )
+        const names = await linkUnderFreeNames(into, fresh, dir)
+        for (const [i, target] of fresh.entries()) paths.set(target, holder ? `${holder}/${names[i]}` : names[i])
         await this.linked(id, targets)
-        return own.map((path) => path ?? (holder ? `${holder}/${names.shift()}` : names.shift()!))
+        return targets.map((target) => paths.get(target)!)
       } finally {
         this.#changed(id)
       }

@@ -1,5 +1,6 @@
-import { lstat } from "node:fs/promises"
+import { lstat, realpath } from "node:fs/promises"
 import { basename, join } from "node:path"
+import pLimit from "p-limit"
 import { walkFolder } from "../../files/walk-folder"
 
 /** How programs name files that are on their way. */
@@ -28,6 +29,15 @@ export async function libraryEntries(dir: string): Promise<LibraryEntries> {
     files: files.filter((path) => isMedia(basename(path))),
     links: links.filter((path) => isMedia(basename(path))),
   }
+}
+
+const READ_AT_ONCE = 16
+
+/** The links of a project's library, by where they lead. Those to what is away are left out. */
+export async function linksOf(dir: string): Promise<Map<string, string>> {
+  const { links } = await libraryEntries(dir)
+  const targets = await pLimit(READ_AT_ONCE).map(links, (path) => realpath(join(assetsDir(dir), path)).catch(() => ""))
+  return new Map(links.flatMap((path, i) => (targets[i] ? [[targets[i], path]] : [])))
 }
 
 /** Whether a folder on the way to a library path, `assets` included, is linked in from elsewhere. */

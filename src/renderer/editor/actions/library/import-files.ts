@@ -40,6 +40,7 @@ export async function importFiles(
 ): Promise<string[]> {
   if (files.length === 0) return []
 
+  const before = libraries.own.assets().map(({ path }) => path)
   let paths: string[] = []
   await attempt(async () => {
     const folders = [...new Set(files.map(folderFor))]
@@ -48,9 +49,11 @@ export async function importFiles(
       return main.invoke("project:link-assets", id, group, folder || undefined)
     }
     paths = (await Promise.all(folders.map(link))).flat()
+    const added = paths.filter((path) => !before.some((known) => `${known}/`.startsWith(`${path}/`))).length
     const isSorted = bin === undefined || (await moveAssets(libraries, paths, bin))
     await libraries.own.load()
-    if (isSorted) notify(`Linked ${counted(files.length, "file")} into the library.`)
+    if (isSorted)
+      notify(added > 0 ? `Linked ${counted(added, "file")} into the library.` : "That is in the library already.")
   })
   return paths
 }
