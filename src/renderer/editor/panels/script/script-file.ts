@@ -3,6 +3,7 @@ import { isRecord } from "../../../../shared/is-record"
 import { SCRIPT_FILE } from "../../../../shared/narration/narration"
 import type { EditorProject } from "../../project/editor-project"
 import { createFileTurns } from "../../project/file-turns"
+import { askBeforeClosing } from "../../ui/dialog/closing"
 import { errText, notify } from "../../ui/toast"
 import type { ScriptView } from "./narration-time"
 
@@ -24,6 +25,8 @@ export interface ScriptFile {
   isCurrent(): boolean
   /** A save was refused, since the file has changed on disk. */
   isStale: Accessor<boolean>
+  /** Why the words aren't on disk, until they are. */
+  unsaved: Accessor<string | undefined>
   /** Reads the file anew. */
   load(): Promise<void>
   /** Writes the words, `isForced` over whatever the file holds; false when that failed, and the person was told. */
@@ -47,6 +50,15 @@ interface Draft {
   base: string | null
 }
 
+/** Why the words of a script are only here, by their project. A disk that is full takes no copy of them either. */
+const unsaved = new Map<string, string>()
+
+askBeforeClosing(() => {
+  if (unsaved.size === 0) return undefined
+  const body = `What was typed last in ${SCRIPT_FILE} may be lost. ${[...new Set(unsaved.values())].join(" ")}`
+  return { title: "Close without saving?", body, confirm: "Close Anyway", danger: true }
+})
+
 export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main">): ScriptFile {
   const kept = storedDraft(`pelmor:script:${id}`)
   const [state, setState] = createSignal<ScriptView>()
@@ -57,7 +69,7 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
   let timer: ReturnType<typeof setTimeout> | undefined
   const turns = createFileTurns(() => load())
   /** Why the last save failed. It is tried again whenever something has changed, which is told only once. */
-  let failure: string | undefined
+  const [failure, setFailure] = createSignal<string>()
 
   const isTyped = () => body() !== saved
 
@@ -89,7 +101,7 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
   async function load(): Promise<void> {
     if (turns.followsLater()) return
     await read()
-    if (failure !== undefined && timer === undefined) void save(false, failure)
+    if (failure() !== undefined && timer === undefined) void save(false, failure())
   }
 
   async function read(): Promise<void> {
@@ -101,6 +113,12 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
     }
   }
 
+  function failed(why: string | undefined): void {
+    setFailure(why)
+    if (why === undefined) unsaved.delete(id)
+    else unsaved.set(id, why)
+  }
+
   async function write(isForced: boolean, known?: string): Promise<boolean> {
     if (!isForced && !isTyped()) return true
     const typed = body()
@@ -109,7 +127,7 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
       const answer = await (isForced
         ? main.invoke("project:script-write", id, { text })
         : main.invoke("project:script-write", id, { text }, base))
-      failure = undefined
+      failed(undefined)
       if ("conflict" in answer) {
         setStale(true)
         return false
@@ -121,8 +139,8 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
       take(answer)
       return true
     } catch (error) {
-      failure = errText(error)
-      if (failure !== known) notify(failure, "error")
+      failed(errText(error))
+      if (failure() !== known) notify(failure()!, "error")
       return false
     }
   }
@@ -131,6 +149,7 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
     clearTimeout(timer)
     timer = undefined
     if (!isForced && !isTyped() && !turns.isSaving()) {
+      failed(undefined)
       // What was typed was taken back, and nothing is in the way of the newer file.
       if (isStale()) void load()
       return true
@@ -161,6 +180,7 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
       return exists === true && splitScript(text, bodyLine).body === untrack(body)
     },
     isStale,
+    unsaved: () => (body() === saved ? undefined : failure()),
     load,
     save,
     async revert() {
@@ -171,6 +191,7 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
         const next = await main.invoke("project:script", id)
         saved = body()
         setStale(false)
+        failed(undefined)
         take(next)
       } catch (error) {
         notify(errText(error), "error")

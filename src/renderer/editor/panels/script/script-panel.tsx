@@ -114,6 +114,7 @@ function Bar(props: { script: Script; state: ScriptView }) {
           <Show when={count("changed")}>{(number) => <span data-state="changed">{number()} changed</span>}</Show>
         </small>
       </div>
+      <Show when={props.script.unsaved()}>{(why) => <Warning text={`Your last words are not saved. ${why()}`} />}</Show>
       <Show when={props.script.failure()}>{(failure) => <Warning text={failure()} />}</Show>
       <Show when={props.script.run()?.total ? props.script.run() : null}>
         {(run) => <Progress label="Voicing" value={run().done / run().total} />}
