@@ -79,6 +79,8 @@ class IndexRun {
 
   async run(): Promise<IndexReport> {
     const { files, signal, tell } = this.options
+    // Even if this run is stopped before its first file is done, the project's footage joins by itself from now on.
+    if (!this.sidecar.isBegun) await this.sidecar.save()
     const report: IndexReport = { indexed: 0, unchanged: 0, frames: 0, failed: [], total: 0 }
     for (const [i, file] of files.entries()) {
       if (signal?.aborted) throw canceled()

@@ -68,8 +68,8 @@ export class IndexKeeper {
     const { models, frameModels: embedder, ...places } = this.uses
     const project = places.projects.get(id)
     const dir = await footageDir(project.dir)
-    const { files: known } = await Sidecar.read(dir)
-    if (known.size === 0 || !(await models.areInstalled([FOOTAGE]))) return
+    const { files: known, isBegun } = await Sidecar.read(dir)
+    if (!isBegun || !(await models.areInstalled([FOOTAGE]))) return
     const files = await libraryFootage(places, project)
     const states = await Promise.all(files.map((file) => newState(file, known.get(file.src))))
     const news = states.filter((state) => state !== undefined && !this.#given.has(state)) as string[]

@@ -31,6 +31,8 @@ export class Sidecar {
     readonly files: Map<string, IndexedFile>,
     /** The folder's ordinary files: what somebody linked into it is not opened. */
     private readonly own: Set<string>,
+    /** Whether somebody has ever asked for an index here. */
+    readonly isBegun: boolean,
   ) {}
 
   /** What another model or version left counts for nothing. */
@@ -40,7 +42,7 @@ export class Sidecar {
     const files = isOurs ? Object.entries(kept.files as object).filter(isIndexed) : []
     const entries = await readdir(dir, { withFileTypes: true }).catch(ifUnreadable([]))
     const own = entries.filter((entry) => entry.isFile()).map(({ name }) => name)
-    return new Sidecar(dir, new Map(files), new Set(own))
+    return new Sidecar(dir, new Map(files), new Set(own), isOurs)
   }
 
   async save(): Promise<void> {

@@ -314,6 +314,27 @@ test("photos that are imported one by one are no sequence of frames, a folder of
   expect((await listed())["images/walk/card"]).not.toHaveProperty("offline")
 })
 
+test("what is away during a whole run of the app has its bin again", async () => {
+  const clip = await on.write(on.outside("a.mp4"), "a")
+  await on.write(on.outside("b.mp4"), "b")
+  await on.assets.linkAssets(film.id, [join(on.home, "card")])
+  await listed()
+  const bin = await on.assets.changeBins(film.id, { kind: "create", name: "Interviews" })
+  await on.assets.changeBins(film.id, { kind: "move-assets", paths: ["card/a.mp4"], bin })
+  /** Of another folder nothing is in memory. */
+  const restart = async (name: string) => {
+    const dir = join(on.home, name)
+    await rename(film.dir, dir)
+    film = await on.projects.open(dir)
+  }
+  await rename(clip, join(on.home, "a.mp4"))
+  await restart("second run")
+  expect(Object.keys(await listed())).toEqual(["card/b.mp4"])
+  await restart("third run")
+  await rename(join(on.home, "a.mp4"), clip)
+  expect(await listed()).toMatchObject({ "card/a.mp4": { bin } })
+})
+
 test("a linked folder that was renamed is found again by one of its files", async () => {
   await on.write(on.outside("day 1/a.mp3"), "a")
   await on.write(on.outside("day 1/b.mp3"), "b")

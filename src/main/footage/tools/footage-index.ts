@@ -57,9 +57,8 @@ export const footageIndex = ({ frameModels, indexKeeper, ...places }: Uses) =>
         ...{ dir, files, every, signal, tell },
         isGone: paths ? undefined : await goneFootage(places, project),
         embedder: frameModels,
-      })
-      // What came meanwhile.
-      indexKeeper.noteChange(project.id)
+        // What came meanwhile joins, and what is left where the agent has stopped waiting.
+      }).finally(() => indexKeeper.noteChange(project.id))
       const others = paths ? [] : await otherLibraries(places, project)
       const leftOut = `Not looked at: ${others.join(" and ")}. Pass what the film may use of them as paths; the workspace tool's assets action lists the files.`
       return { ...report, sidecar: dir, ...(others.length > 0 && { leftOut }) }

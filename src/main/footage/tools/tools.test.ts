@@ -51,16 +51,13 @@ const faces: FaceFinder = {
 const keeper = () => new IndexKeeper({ ...on, frameModels: speech.frameModels, models: speech.models } as never, 0)
 
 // biome-ignore lint/suspicious/noExplicitAny: each tool answers in its own form
-function call(name: string, given: object): Promise<any> {
+function call(name: string, given: object, stop = new AbortController()): Promise<any> {
   const { frameModels } = speech
   const models = Object.assign(Object.create(frameModels), faces) as typeof frameModels
   const tool = footageTools({ ...on, frameModels: models, indexKeeper: keeper() } as never).find(
     (tool) => tool.name === name,
   )!
-  return tool.run(
-    { projectId, ...given } as never,
-    { signal: new AbortController().signal, progress() {} } as unknown as ToolContext,
-  )
+  return tool.run({ projectId, ...given } as never, { signal: stop.signal, progress() {} } as unknown as ToolContext)
 }
 
 test("an agent finds a shot in the library and sees it", async () => {
@@ -96,6 +93,15 @@ test("new and changed files join an index by themselves", async () => {
   await vi.waitFor(async () => expect(await total()).toBe(2), 30_000)
   await indexKeeper.close()
   expect((await call("footage_search", { query: "white" })).output.notIndexed).toBeUndefined()
+})
+
+test("an index that its agent no longer waits for is finished all the same", async () => {
+  await symlink(blue, join(dir, "assets", "sky.mp4"))
+  const stop = new AbortController()
+  stop.abort()
+  await expect(call("footage_index", {}, stop)).rejects.toMatchObject({ code: "canceled" })
+  const found = () => call("footage_search", { query: "blue sky" })
+  await vi.waitFor(async () => expect((await found()).output.results).toMatchObject([{ path: "sky.mp4" }]), 30_000)
 })
 
 test("what comes while an index is made joins it, and what is only away stays in it", async () => {

@@ -1,9 +1,9 @@
-import { realpath } from "node:fs/promises"
-import { join } from "node:path"
+import { readlink, realpath } from "node:fs/promises"
+import { dirname, join, resolve } from "node:path"
 import { isRecord } from "../../../shared/is-record"
 import { readAppState, writeAppState } from "../../files/app-state"
 import { jsonText } from "../../files/json"
-import { exists, isBelow } from "../../files/paths"
+import { exists, isBelow, realFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
 import type { ProjectRecord } from "../../registry/registry"
 import { assetsDir, libraryEntries } from "../footage-store/library"
@@ -11,17 +11,23 @@ import { assetsDir, libraryEntries } from "../footage-store/library"
 /** By the project's id. */
 type Linked = Record<string, string[]>
 
+/** Where the ids of projects stand whose folder was away when the app looked at what is linked into them. */
+const UNSEEN = "unseen"
+
 /**
  * The files and folders that people linked into their projects from elsewhere, which the projects' agents may look at. A
  * link in a project doesn't tell who made it, so this lies with the app's own files.
  */
 export class LinkedMedia {
   #linked: Promise<Linked> | undefined
+  #projects: readonly ProjectRecord[] = []
 
   constructor(private readonly file: string) {}
 
   async of(project: string): Promise<readonly string[]> {
-    return (await this.#read())[project] ?? []
+    const linked = await this.#read()
+    if (linked[UNSEEN]?.includes(project)) await this.#lookAgain(linked)
+    return linked[project] ?? []
   }
 
   async note(project: string, targets: readonly string[]): Promise<void> {
@@ -33,10 +39,24 @@ export class LinkedMedia {
 
   /** Before the app kept this, all links that it knew of were as good as one another. */
   async adopt(projects: readonly ProjectRecord[]): Promise<void> {
-    if (await exists(this.file)) return
-    for (const { id, dir } of projects) await this.note(id, await outsideLinks(dir))
-    // Also where there were none: whatever comes from now on is not taken for the person's.
-    await this.#save(await this.#read())
+    this.#projects = projects
+    const linked = await this.#read()
+    if (!(await exists(this.file))) {
+      linked[UNSEEN] = projects.map(({ id }) => id)
+      // Also where there are none: whatever comes from now on is not taken for the person's.
+      await this.#save(linked)
+    }
+    await this.#lookAgain(linked)
+  }
+
+  async #lookAgain(linked: Linked): Promise<void> {
+    for (const { id, dir } of this.#projects) {
+      if (!linked[UNSEEN]?.includes(id) || !(await exists(dir))) continue
+      const links = await outsideLinks(dir)
+      linked[UNSEEN] = linked[UNSEEN].filter((unseen) => unseen !== id)
+      linked[id] = [...new Set([...(linked[id] ?? []), ...links])]
+      await this.#save(linked)
+    }
   }
 
   #read(): Promise<Linked> {
@@ -55,10 +75,15 @@ export class LinkedMedia {
 const isLinked = (value: unknown): value is Linked =>
   isRecord(value) && Object.values(value).every((targets) => Array.isArray(targets))
 
-/** Where the links of a project's library lead that leave it. */
+/** Where the links of a project's library lead that leave it, also while that is away. */
 export async function outsideLinks(dir: string): Promise<string[]> {
   const { links } = await libraryEntries(dir)
-  const home = await realpath(dir).catch(() => dir)
-  const targets = await Promise.all(links.map((path) => realpath(join(assetsDir(dir), path)).catch(() => home)))
+  const home = await realFolder(dir)
+  const targetOf = async (entry: string) => {
+    const holder = await realpath(dirname(entry))
+    return realFolder(resolve(holder, await readlink(entry)))
+  }
+  // One that has gone meanwhile leads nowhere.
+  const targets = await Promise.all(links.map((path) => targetOf(join(assetsDir(dir), path)).catch(() => home)))
   return targets.filter((target) => !isBelow(home, target))
 }

@@ -1,8 +1,10 @@
 import { basename, join } from "node:path"
 import { groupBy } from "../../../shared/group-by"
+import { ownFile, readOwnJson } from "../../files/own-files"
+import { writeFileAtomic } from "../../files/write-file"
 import { sameContent } from "../footage-store/content-id"
 import { type Facts, Readings } from "./facts"
-import { type AssetRecord, type Manifest, recordsOf } from "./manifest"
+import { type AssetRecord, isAssetRecord, type Manifest, recordsOf } from "./manifest"
 import type { Found } from "./walk"
 
 // What a file has from a record that isn't its own: it was moved, put back, saved anew or copied.
@@ -16,9 +18,38 @@ export interface Heritage {
 /** A program that saves a file anew may remove it first, so what comes back this soon is the same file to people. */
 const SAVED_ANEW_MS = 10_000
 
-/** The records of files that have gone: one that comes back in this run has its own again. */
+const FILE = join(".pelmor", "library-departed.json")
+
+/** More than anybody sorts, and not what a card that comes and goes for years would leave. */
+const KEPT_MAX = 20_000
+
+/** The records of files that have gone: one that comes back has its own again, also after the next start. */
 export class Departed {
   readonly #known = new Map<string, { record: AssetRecord; atMs: number }>()
+  #kept: Promise<string> | undefined
+
+  constructor(private readonly dir: string) {}
+
+  /** Takes in what earlier runs have noted. */
+  async load(): Promise<void> {
+    this.#kept ??= readOwnJson<unknown>(this.dir, FILE, []).then((kept) => {
+      const records = Array.isArray(kept) ? kept.filter(isAssetRecord) : []
+      for (const record of records) this.#known.set(record.path, { record, atMs: 0 })
+      return JSON.stringify(records)
+    })
+    await this.#kept
+  }
+
+  /** Keeps what people have entered for the next start. */
+  async save(): Promise<void> {
+    const entered = this.records().flatMap(({ id, path, bin, log, rights }) =>
+      id !== undefined && (bin ?? log ?? rights) !== undefined ? [{ id, path, bin, log, rights }] : [],
+    )
+    const text = JSON.stringify(entered.slice(-KEPT_MAX))
+    if (text === (await this.#kept)) return
+    this.#kept = Promise.resolve(text)
+    await writeFileAtomic(await ownFile(this.dir, FILE), text)
+  }
 
   /** `isDismissed` tells that the app itself took them out, so that others of their names have nothing to do with them. */
   note(records: readonly AssetRecord[], { isDismissed = false } = {}): void {

@@ -58,7 +58,7 @@ export function withRecord(manifest: Manifest, path: string, change: (record: As
   return { ...manifest, assets: [...records.set(path, change(record)).values()] }
 }
 
-function isAssetRecord(value: unknown): value is AssetRecord {
+export function isAssetRecord(value: unknown): value is AssetRecord {
   return isRecord(value) && typeof value.path === "string"
 }
 

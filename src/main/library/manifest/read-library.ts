@@ -111,14 +111,17 @@ export function dismiss(dir: string, paths: readonly string[]): Promise<Manifest
     dismissed.has(path) || (path.includes("/") && isGone(path.slice(0, path.lastIndexOf("/"))))
   const isDismissed = ({ path }: AssetRecord) => isGone(path)
   return manifestTurn(dir, async () => {
+    const { departed } = keptOf(dir)
+    await departed.load()
     let left: AssetRecord[] = []
     const written = await rewriteManifest(dir, (manifest) => {
       const records = [...recordsOf(manifest).values()]
       left = records.filter(isDismissed)
-      keptOf(dir).departed.note(left, { isDismissed: true })
+      departed.note(left, { isDismissed: true })
       return { ...manifest, assets: records.filter((record) => !isDismissed(record)) }
     })
     await noteGone(dir, left)
+    await keep(departed)
     return written
   })
 }
@@ -127,6 +130,7 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
   const { files, targets, deadLinks, tooLarge, ...places } = await walkAssets(dir)
   const stored = await storedFiles(dir)
   const assets = join(dir, "assets")
+  await keptOf(dir).departed.load()
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
     const read = await readManifest(dir).catch((error: Error) => ({ text: null, manifest: {}, broken: error.message }))
     const { text } = read
@@ -163,10 +167,14 @@ async function readNow(dir: string, writes: Writes): Promise<LibraryRead> {
     departed.note(left)
     await noteGone(dir, left)
     departed.settle(listed.keys())
+    await keep(departed)
     return answer
   }
   throw keepsChanging()
 }
+
+/** A disk that takes nothing now has the list itself to complain of. */
+const keep = (departed: Departed) => departed.save().catch(() => {})
 
 function unlisted(tooLarge: readonly string[]): Pick<Library, "unlisted"> {
   if (tooLarge.length === 0) return {}
@@ -214,7 +222,7 @@ async function write(dir: string, manifest: Manifest, text: string, before: stri
 }
 
 function keptOf(dir: string): Kept {
-  const known = kept.get(dir) ?? { departed: new Departed() }
+  const known = kept.get(dir) ?? { departed: new Departed(dir) }
   kept.set(dir, known)
   return known
 }
