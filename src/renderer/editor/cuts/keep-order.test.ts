@@ -30,6 +30,7 @@ test.each([
   ["what lay over the moved clip still does", "c2 3-5*, t3 4-5, a1 0-4, b1 4-6", "abct 2"],
   ["a clip takes over from the one before it", "b1 3-6*, a1 0-4", "ab 1"],
   ["what was moved is seen where two can't share their lane", "b1 1-2*, a1 0-4", "ab 1"],
+  ["but not at the cost of what lies higher", "u3 3-5, v4 4-6!, a1 6-9!, b1 0-9*", "buva 1"],
   ["what contradicted its lanes before is left alone", "c2 0-2, a1 0-2, b1 3-5*", "cab 0"],
 ])("%s", (_name, clips, order) => {
   expect(kept(clips)).toBe(order)

@@ -32,18 +32,29 @@ export function keepOrder<Element extends Painted>(elements: readonly Element[])
   if (!pairs.some((pair) => pair.isRetimed && isWrong(pair))) return []
   // What contradicted its lanes before is left as it was.
   const rules = pairs.filter((pair) => pair.isRetimed || !isWrong(pair))
+  const ofLanes = rules.filter((pair) => !pair.isOnOneLane)
+  // Who gives way on one lane matters less than what is seen of others.
+  const tries = [rules, ofLanes].flatMap((kept) => ordersBy(kept, elements))
+  const broken = (order: readonly number[], kept: readonly Pair[]) => {
+    const places = new Map(order.map((element, place) => [element, place]))
+    return kept.filter(({ low, high }) => places.get(low)! > places.get(high)!).length
+  }
+  const found = tries.map((order) => ({
+    passing: passingIn(order, elements),
+    covered: broken(order, ofLanes),
+    broken: broken(order, rules),
+  }))
+  found.sort((a, b) => a.covered - b.covered || a.broken - b.broken || a.passing.length - b.passing.length)
+  return found[0]!.passing
+}
+
+/** Once with the upper elements going up, and once with the lower ones going down. */
+function ordersBy(pairs: readonly Pair[], elements: readonly Painted[]): number[][] {
   const inTurn = elements.map((_, i) => i)
-  const orders = [
-    sorted(inTurn.toReversed(), linked(rules, "low", "high")).reverse(),
-    sorted(inTurn, linked(rules, "high", "low")),
-  ].map((order) => {
-    const kept = withFixed(order, elements)
-    const places = new Map(kept.map((element, place) => [element, place]))
-    const broken = rules.filter(({ low, high }) => places.get(low)! > places.get(high)!).length
-    return { broken, passing: passingIn(kept, elements) }
-  })
-  const [best] = orders.sort((a, b) => a.broken - b.broken || a.passing.length - b.passing.length)
-  return best!.passing
+  return [
+    sorted(inTurn.toReversed(), linked(pairs, "low", "high")).reverse(),
+    sorted(inTurn, linked(pairs, "high", "low")),
+  ].map((order) => withFixed(order, elements))
 }
 
 /** Two elements that meet in time, by their places in the source: the high one is to paint over the low one. */
@@ -51,6 +62,7 @@ interface Pair {
   low: number
   high: number
   isRetimed: boolean
+  isOnOneLane: boolean
 }
 
 function pairsOf(elements: readonly Painted[]): Pair[] {
@@ -61,9 +73,12 @@ function pairsOf(elements: readonly Painted[]): Pair[] {
     playing = playing.filter(({ clip }) => clip.end > next.clip.start)
     for (const other of playing) {
       if (other.place === next.place || !overlaps(other.clip, next.clip)) continue
-      const isRetimed = other.clip.isRetimed || next.clip.isRetimed
-      if (isUnder(other.clip, next.clip)) pairs.push({ low: other.place, high: next.place, isRetimed })
-      else if (isUnder(next.clip, other.clip)) pairs.push({ low: next.place, high: other.place, isRetimed })
+      const about = {
+        isRetimed: other.clip.isRetimed || next.clip.isRetimed,
+        isOnOneLane: other.clip.lane === next.clip.lane,
+      }
+      if (isUnder(other.clip, next.clip)) pairs.push({ low: other.place, high: next.place, ...about })
+      else if (isUnder(next.clip, other.clip)) pairs.push({ low: next.place, high: other.place, ...about })
     }
     playing.push(next)
   }
