@@ -74,7 +74,7 @@ export async function run({ shell, shellStarted, dist, userData, args }: Start):
     else app.openEditor()
   })
   shell.windows.onClosed((visibleLeft) => {
-    if (visibleLeft === 0 && process.platform !== "darwin" && !app.headless) quit()
+    if (visibleLeft === 0 && process.platform !== "darwin" && !app.headless) quit(() => app.services.updates.end())
   })
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => quit())
   // Whoever reads along may leave before the app does. Each failure told to nobody would bring about the next one.

@@ -1,9 +1,10 @@
+import { spawn } from "node:child_process"
 import { rename, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { sumOf } from "../files/content"
 import { makeFolder } from "../files/paths"
 import { receive } from "../files/receive"
-import { hostEnv, which } from "../programs/host-env"
+import { hostEnv, quickEnv, which } from "../programs/host-env"
 import { runToEnd } from "../programs/run-program"
 import { addressOf, newerRelease, type ReadAddress, type ReleaseFile } from "./feed"
 import type { Installer } from "./updates"
@@ -28,6 +29,9 @@ if ! echo "$2  $place/pelmor.deb" | sha512sum --check --status; then
   exit 1
 fi
 apt-get install --yes --quiet "$place/pelmor.deb"`
+
+/** What asks for the password answers only to a program that is still there, and the app isn't. */
+const INSTALL_LATER = `pkexec sh -c "$1" sh "$2" "$3" && rm -rf "$4"`
 
 interface DebianInstallerOptions {
   feed: string
@@ -76,6 +80,14 @@ export function debianInstaller({ feed, current, arch, folder, read, restart }: 
       if (code !== 0) throw new Error(output.trim().split("\n").at(-1) || "The package manager gave no reason.")
       await rm(folder, { recursive: true, force: true })
       restart()
+    },
+
+    installAtEnd() {
+      const args = ["-c", INSTALL_LATER, "sh", INSTALL_CHECKED, file, inDigits(found!.sha512!), folder]
+      const { env } = quickEnv()
+      spawn("sh", args, { env, detached: true, stdio: "ignore" })
+        .on("error", () => {})
+        .unref()
     },
   }
 }

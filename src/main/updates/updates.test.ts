@@ -66,6 +66,7 @@ const installer = <Own extends Partial<Installer>>(own = {} as Own) => ({
     progress(41.6)
   }),
   install: vi.fn(async () => {}),
+  installAtEnd: vi.fn(),
   ...own,
 })
 const kindOf = (updates: Updates) => updates.state().status.kind
@@ -227,6 +228,19 @@ test("a package is downloaded from the feed, and installed only if it is what th
   files["pelmor.deb"] = deb
   expect(await downloaded()).toBe("ready")
   expect(await updates.install()).toBe(true)
+  expect(await readFile(installed)).toEqual(deb)
+  expect(restart).toHaveBeenCalledOnce()
+
+  // Who closes the app with an update at hand gets it then.
+  await rm(installed)
+  const { updates: last } = follow(updateWay({ ...copy, folder, feed }))
+  await last.check()
+  last.end()
+  last.download()
+  await vi.waitFor(() => expect(kindOf(last)).toBe("ready"))
+  expect(existsSync(installed)).toBe(false)
+  last.end()
+  await vi.waitFor(() => expect(existsSync(folder)).toBe(false))
   expect(await readFile(installed)).toEqual(deb)
   expect(restart).toHaveBeenCalledOnce()
   server.close()

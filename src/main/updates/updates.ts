@@ -36,6 +36,8 @@ export interface Installer {
   download(progress: (percent: number) => void): Promise<void>
   /** Installs it and restarts the app. */
   install(): Promise<void>
+  /** Starts to install it while the app ends, and waits for nothing. */
+  installAtEnd(): void
 }
 
 /** How this copy of the app gets newer ones. */
@@ -140,6 +142,14 @@ export class Updates extends EventEmitter<{ changed: [state: UpdateState] }> {
     } finally {
       this.#isInstalling = false
     }
+  }
+
+  /** The app ends because the person closed it: what they downloaded and started no copy for is installed now. */
+  end(): void {
+    const { way } = this.options
+    if (this.#status.kind !== "ready" || this.#isReplaced || this.#isInstalling || !("installer" in way)) return
+    log("info", `[updates] installing ${this.#status.version} at the end`)
+    way.installer.installAtEnd()
   }
 
   dismiss(): UpdateState {

@@ -1,16 +1,15 @@
 import type { SceneNode } from "../../../runtime/scene/node"
-import { tagged } from "../../../runtime/scene/world"
 import { sceneMarkers } from "../../../runtime/timing/markers"
 import { round } from "../../../shared/numbers"
 import type { FilmContext, FilmOrder } from "../../../shared/worker/films"
-import { type ExactMount, lengthOf, rateOf, withMount } from "../exact-frame"
+import { type ExactMount, lengthOf, rateOf, SOON_MS, settleCaptions, withMount } from "../exact-frame"
 
 /** What an agent should know of a project before it works on it. */
 export function context(film: FilmOrder): Promise<FilmContext> {
   return withMount(film, async (mount) => {
     const { media, world } = mount
-    // Captions without a file are transcribed from the scene's sound, which starts now and is told of below.
-    for (const captions of tagged(world.root, "captions")) media.transcript(captions)
+    // Captions without a file are made from the scene's sound. Those that are there, or can't be made, are known soon.
+    await settleCaptions(mount, world.root, SOON_MS)
     return {
       fontFamilies: fontFamilies(),
       generations: media.generations,
