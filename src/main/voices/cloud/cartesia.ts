@@ -1,5 +1,5 @@
-import { clamp } from "../../../shared/numbers"
 import type { EngineVoice } from "../engines/engine"
+import { engine, speedOf } from "../engines/engines"
 import {
   asRecord,
   asRecords,
@@ -27,7 +27,7 @@ export async function cartesiaSpeak(fetch: Fetch, request: CloudRequest): Promis
     voice: { id: voice },
     ...(language && { language }),
     output_format: { container: "wav", encoding: "pcm_s16le", sample_rate: 44_100 },
-    generation_config: { speed: clamp(speed, 0.6, 1.5) },
+    generation_config: { speed: speedOf(engine("cartesia"), speed) },
   }
   const cloud = { service: "Cartesia", fetch, key, signal }
   return { bytes: await call(cloud, `${API}/tts/bytes`, postJson(headers(key), body), readBytes) }

@@ -1,5 +1,5 @@
-import { clamp } from "../../../shared/numbers"
 import type { EngineModel, EngineVoice } from "../engines/engine"
+import { engine, speedOf } from "../engines/engines"
 import {
   asRecord,
   asRecords,
@@ -40,7 +40,7 @@ async function speakAt(rate: number, fetch: Fetch, request: CloudRequest): Promi
   const { text, voice, model, language, previous, next, speed, key, signal } = request
   // The newest model reads the language and the mood from the text itself.
   const around = model.includes("v3") ? {} : { language_code: language, previous_text: previous, next_text: next }
-  const body = { text, model_id: model, ...around, voice_settings: { speed: clamp(speed, 0.7, 1.2) } }
+  const body = { text, model_id: model, ...around, voice_settings: { speed: speedOf(engine("elevenlabs"), speed) } }
   const bytes = await call(
     { service: "ElevenLabs", fetch, key, signal },
     `${API}/v1/text-to-speech/${encodeURIComponent(voice)}?output_format=pcm_${rate}`,

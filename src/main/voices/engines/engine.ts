@@ -45,6 +45,8 @@ export interface Engine {
   maxChars: number
   /** It performs `<laugh>`, `<breath>` and `<sigh>`. */
   expressions: boolean
+  /** The speeds that it can read at, 1 being normal; null where it has only that. */
+  speed: readonly [slowest: number, fastest: number] | null
   /** Where users get a key. */
   keyUrl?: string
   /** What the use of its sound requires. */

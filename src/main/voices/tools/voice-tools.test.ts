@@ -21,7 +21,7 @@ let call: (name: string, args: object) => Promise<unknown>
 beforeEach(() => {
   const speaker = testSpeaker()
   const voices = new Voices({
-    settings: new VoiceSettingsStore(join(on.home, "voice.json"), fileCipher(join(on.home, "key")), {}),
+    settings: new VoiceSettingsStore(join(on.home, "voice.json"), fileCipher(join(on.home, "key")), { GEMINI_API_KEY: "k" }),
     local: {
       isInstalled: async () => true,
       download: () => undefined,
@@ -57,6 +57,13 @@ test("a text becomes a sound of the project's library, with its words and its ri
   })
   expect(await call("voiceover", text)).toMatchObject({ ...made, reused: true })
   expect(await readFile(join(dir, "assets.yml"), "utf8")).toContain("provider: kokoro")
+})
+
+test("a speed that a voice doesn't have is no speed that the answer tells of", async () => {
+  const asked = { text: "Hello", folder: join(on.home, "read"), speed: 1.5 }
+  expect(await call("voiceover", asked)).toMatchObject({ speed: 1.5 })
+  const note = "Google Gemini can't read at speed 1.5, so this is at 1."
+  expect(await call("voiceover", { ...asked, voice: "gemini:Kore" })).toMatchObject({ speed: 1, note })
 })
 
 test.each([

@@ -10,7 +10,7 @@ import type { AssetLibrary } from "../../library/asset-library"
 import { requireProject } from "../../projects/known-project"
 import type { Projects } from "../../projects/projects"
 import type { Engine } from "../engines/engine"
-import { voiceName } from "../engines/engines"
+import { ANY_SPEED, speedOf, voiceName } from "../engines/engines"
 import { hasWords, spokenText } from "../voiceover/script-text"
 import { createVoiceover, MAX_SCRIPT_CHARS, type Speaker } from "../voiceover/voiceover"
 import type { Voices } from "../voices"
@@ -33,7 +33,12 @@ export const voiceoverTool = ({ projects, assets, voices, speaker }: Uses) =>
       text: z.string().min(1).describe("What to say, as it should be written in captions. A blank line makes a pause."),
       voice: z.string().optional().describe('From voices, such as "kokoro:bm_george". Defaults to the user\'s choice.'),
       language: z.string().optional().describe('The language of the text, such as "de". Defaults to the voice\'s.'),
-      speed: z.number().min(0.5).max(2).optional().describe("1 is normal, the default."),
+      speed: z
+        .number()
+        .min(ANY_SPEED[0])
+        .max(ANY_SPEED[1])
+        .optional()
+        .describe("1 is normal, the default. Some voices can't be as slow or fast; the answer tells."),
       quality: z.enum(["draft", "final"]).optional().describe("A draft is quicker or cheaper. Defaults to final."),
       pronounce: z
         .record(z.string(), z.string())
@@ -50,7 +55,7 @@ export const voiceoverTool = ({ projects, assets, voices, speaker }: Uses) =>
           `The script is ${text.length} characters and the limit is ${MAX_SCRIPT_CHARS}. Split it and generate each part.`,
         )
       }
-      const { speed = 1, quality = "final", pronounce = {}, voice: name, language } = asked
+      const { speed: wanted = 1, quality = "final", pronounce = {}, voice: name, language } = asked
       const wish = { voice: name, language, quality, pronounce }
       await voices.prepare({ ...wish, texts: [] })
       if (!hasWords(spokenText(text, pronounce))) throw invalidInput("The script has no words to read. Pass some text.")
@@ -58,6 +63,7 @@ export const voiceoverTool = ({ projects, assets, voices, speaker }: Uses) =>
       const folder = await folderFor(project?.dir, given)
       const { approximated, ...read } = await voices.prepare({ ...wish, texts: [text] })
       const { engine, voice, model } = read
+      const speed = speedOf(engine, wanted)
       const made = await createVoiceover(speaker, { ...read, text, speed, quality }, folder, { signal }).catch(
         (error) => {
           throw whyNot(error, engine)
@@ -67,6 +73,10 @@ export const voiceoverTool = ({ projects, assets, voices, speaker }: Uses) =>
       const libraryFile = pathInLibrary(made.path)
       const rights = engine.rights(model)
       if (project && libraryFile) await assets.setAssetRights(project.id, libraryFile, rights, { agent: true })
+      const notes = [
+        ...(approximated.length > 0 ? [guessedNote(engine, approximated.length)] : []),
+        ...(speed === wanted ? [] : [`${engine.label} can't read at speed ${wanted}, so this is at ${speed}.`]),
+      ]
       return {
         path: made.path,
         libraryPath: libraryFile,
@@ -81,7 +91,9 @@ export const voiceoverTool = ({ projects, assets, voices, speaker }: Uses) =>
           libraryPath: pathInLibrary(made.transcript),
           words: made.segments.reduce((sum, { words }) => sum + words.length, 0),
         },
-        ...(approximated.length > 0 && { approximated, note: guessedNote(engine, approximated.length) }),
+        speed,
+        ...(approximated.length > 0 && { approximated }),
+        ...(notes.length > 0 && { note: notes.join(" ") }),
         license: rights.license,
         attribution: rights.attribution,
         attributionRequired: rights.attributionRequired,
