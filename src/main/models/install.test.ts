@@ -134,6 +134,29 @@ test("a file that is damaged later is found by its next check, and goes", async 
   expect((await modelStatus(dir, manifest)).installed).toBe(false)
 })
 
+test("where no sum is published, the first file that is whole by its structure gives one", async () => {
+  const small = "src/main/models/small/jina-clip-v1-int8"
+  const names = ["vision_model_int8.onnx", "vocab.txt", "date.fst"]
+  const model = Buffer.from([0xd6, 0xfd, 0xb2, 0x7e, 1])
+  const contents = [await readFile(join(small, names[0]!)), await readFile(join(small, names[1]!)), model]
+  const files = names.map((name, i) => ({ name, url: "x", bytes: contents[i]!.length }))
+  const manifest = { id: "m", label: "A model", license: "MIT", files }
+  const put = () => Promise.all(names.map((name, i) => writeFile(join(dir, name), contents[i]!)))
+  for (const [i, name] of names.entries()) {
+    await put()
+    await writeFile(join(dir, name), Buffer.concat([Buffer.alloc(9), contents[i]!]).subarray(0, contents[i]!.length))
+    await expect(verifyInstalled(dir, manifest)).rejects.toThrow(`${name} of A model failed its checksum`)
+  }
+  await put()
+  await verifyInstalled(dir, manifest)
+  const changed = Buffer.from(contents[0]!).fill(1, 500, 520)
+  await writeFile(join(dir, names[0]!), changed)
+  await expect(verifyInstalled(dir, manifest)).rejects.toThrow("vision_model_int8.onnx of A model failed")
+  // The first one may have been the damaged one.
+  await writeFile(join(dir, names[0]!), contents[0]!)
+  await verifyInstalled(dir, manifest)
+})
+
 test("another program's files of the same names stay beside", async () => {
   const { manifest, install } = await offered()
   await writeFile(join(dir, "big.onnx"), "theirs, of another size")

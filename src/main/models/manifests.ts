@@ -11,7 +11,7 @@ export interface ModelFile {
   /** For a file out of an archive, the archive's. Empty for a model that can't be downloaded yet. */
   url: string
   bytes: number
-  /** Without one, the size alone decides. */
+  /** Without one, the first whole file that comes decides. */
   sha256?: string
 }
 

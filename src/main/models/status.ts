@@ -7,6 +7,7 @@ import { setAside } from "../files/made-files"
 import { ownFile } from "../files/own-files"
 import { writeFileAtomic } from "../files/write-file"
 import type { ModelFile, ModelManifest } from "./manifests"
+import { isWellFormed } from "./structure"
 
 // What there is of a model on this disk. Sizes cost a look; hashes are read once and noted, since a wrong file would
 // take down the process that loads it.
@@ -46,24 +47,28 @@ export const totalBytes = (files: readonly ModelFile[]) => files.reduce((sum, { 
 
 /**
  * Checks the hash of each file that was not checked as it is now. One that is wrong gives up its name, and comes anew with
- * the next install: it may be another program's.
+ * the next install: it may be another program's. Where no hash is published, that of the first whole file counts.
  */
 export async function verifyInstalled(dir: string, { label, files }: ModelManifest): Promise<void> {
   const marker = join(dir, VERIFIED)
   const known = new Map(Object.entries(await readJson<Record<string, string>>(marker, {})))
   let isNew = false
-  for (const { name, sha256 } of files) {
-    if (!sha256) continue
+  for (const { name, sha256: published } of files) {
     const path = join(dir, name)
-    const key = `${stampOf(await stat(path))}:${sha256}`
-    if (known.get(name) === key) continue
-    if ((await sumOf(path)) !== sha256) {
+    const stamp = stampOf(await stat(path))
+    const last = known.get(name)
+    const expected = published ?? last?.split(":").at(-1)
+    if (last === `${stamp}:${expected}`) continue
+    const sum = await sumOf(path)
+    if (expected ? sum !== expected : !(await isWellFormed(path))) {
       setAside(path)
+      known.delete(name)
+      await writeFileAtomic(marker, JSON.stringify(Object.fromEntries(known)))
       throw new Error(
         `${name} of ${label} failed its checksum and was removed; it will download again on the next try.`,
       )
     }
-    known.set(name, key)
+    known.set(name, `${stamp}:${sum}`)
     isNew = true
   }
   if (isNew) await writeFileAtomic(marker, JSON.stringify(Object.fromEntries(known)))

@@ -21,7 +21,9 @@ let call: (name: string, args: object) => Promise<unknown>
 beforeEach(() => {
   const speaker = testSpeaker()
   const voices = new Voices({
-    settings: new VoiceSettingsStore(join(on.home, "voice.json"), fileCipher(join(on.home, "key")), { GEMINI_API_KEY: "k" }),
+    settings: new VoiceSettingsStore(join(on.home, "voice.json"), fileCipher(join(on.home, "key")), {
+      GEMINI_API_KEY: "k",
+    }),
     local: {
       isInstalled: async () => true,
       download: () => undefined,
@@ -42,7 +44,7 @@ test("voices are found by what people say of them", async () => {
     license: "Apache-2.0",
   })
   expect(await call("voices", { engine: "supertonic", search: "female 198" })).toMatchObject({ total: 1 })
-  expect(await call("voices", { engine: "gemini" })).toMatchObject({ total: 0, voices: [] })
+  expect(await call("voices", { engine: "cartesia" })).toMatchObject({ total: 0, voices: [] })
   await expect(call("voices", { engine: "x" })).rejects.toThrow("Pass one of these: kokoro, supertonic,")
 })
 
