@@ -80,5 +80,6 @@ async function open(
   const file = await localMedia(places, given)
   const probed = await probe(file, signal)
   const track = type === "audio" ? heardTrack(probed.tracks) : probed.tracks.find((track) => track.type === type)
+  if (!track && probed.damage) throw invalidInput(`${basename(given.path)} can't be read. ${probed.damage.reason}`)
   return track && { file, probed, track, duration: probed.duration ?? 0 }
 }

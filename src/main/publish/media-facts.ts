@@ -4,7 +4,7 @@ import { probe } from "../media/probe"
 
 /** What the checks of a publish ask of a file. */
 export async function mediaFacts(file: string): Promise<MediaFacts> {
-  const { size, type, duration, tracks } = await probe(file)
+  const { size, type, duration, tracks, damage } = await probe(file)
   const picture = tracks.find((track) => track.type === "video" && track.width)
   return {
     size,
@@ -14,5 +14,6 @@ export async function mediaFacts(file: string): Promise<MediaFacts> {
     container: extname(file).slice(1).toLowerCase(),
     hasVideo: type === "video" && picture !== undefined,
     hasAudio: tracks.some((track) => track.type === "audio"),
+    ...(damage && { damage: damage.reason }),
   }
 }

@@ -16,6 +16,8 @@ export interface MediaFacts {
   container: string
   hasVideo: boolean
   hasAudio: boolean
+  /** What is wrong with a file that doesn't play to its end, in sentences. */
+  damage?: string
 }
 
 export interface Problem {
@@ -114,7 +116,8 @@ export function checkYouTubeDraft(draft: YouTubeDraft, now: number): Problem[] {
   return problems
 }
 
-export function checkYouTubeFile({ size, duration, container, hasVideo }: MediaFacts): Problem[] {
+export function checkYouTubeFile({ size, duration, container, hasVideo, damage }: MediaFacts): Problem[] {
+  if (damage) return [error("file", `This file can't be published as it is. ${damage}`)]
   if (!hasVideo) {
     const advice = "Export it with video, as MP4 for example."
     return [error("file", `This file has no picture, and YouTube takes videos only. ${advice}`)]

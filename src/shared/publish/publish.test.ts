@@ -25,6 +25,7 @@ test.each([
 test.each([
   [{}, undefined],
   [{ hasVideo: false, container: "mp3" }, "no picture"],
+  [{ hasVideo: false, damage: "Its index is missing." }, "Its index is missing."],
   [{ container: "gif" }, "YouTube does not take .gif files"],
   [{ duration: undefined }, "could not read how long"],
   [{ duration: 13 * 3600 }, "13 hours long; YouTube takes 12 hours"],
