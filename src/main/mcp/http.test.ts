@@ -218,6 +218,7 @@ test("the calls of an agent on a project are one run of work, which ends with it
   ])
   await transport.terminateSession()
   expect(endSession).toHaveBeenCalledWith(key)
+  expect(app.overwrites.take).toHaveBeenLastCalledWith(key)
 
   vi.clearAllMocks()
   const { client: chat } = await connectAs({ chatId: "c1" })

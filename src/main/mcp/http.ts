@@ -151,6 +151,8 @@ export class McpHttp {
     transport.onclose = () => {
       this.#sessions.delete(`${transport.sessionId}`)
       void this.host.externalRuns.endSession(profile)
+      // Nobody hears of it any more.
+      this.host.overwrites.take(profile)
     }
     const session = { transport, holder, open: 0, lastSeenMs: Date.now() }
     await (await buildServer(this.host, profile)).connect(transport)

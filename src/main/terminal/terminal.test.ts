@@ -10,7 +10,7 @@ import { Terminals, type TermWindow } from "./terminals"
 
 /** A window's page that notes what it hears. */
 function page() {
-  const closed: (() => void)[] = []
+  const closed = new Set<() => void>()
   const heard: unknown[][] = []
   let isGone = false
   return {
@@ -20,9 +20,11 @@ function page() {
     },
     send: (...event: unknown[]) => void heard.push(event),
     on: (_event: string, hear: (detail: never) => void) => {
-      closed.push(hear as () => void)
-      return () => {}
+      const listener = hear as () => void
+      closed.add(listener)
+      return () => closed.delete(listener)
     },
+    listeners: () => closed.size,
     printed: () =>
       heard
         .filter(([name]) => name === "terminal:data")
@@ -63,9 +65,11 @@ test("a real shell runs in the folder, moves to another window with all that it 
   expect(replay.printed).not.toContain("not-2")
 
   terminals.give(id, editor)
+  expect([editor.listeners(), other.listeners()]).not.toContain(0)
   other.end()
   terminals.write(editor, id, "exit 3\r")
   await vi.waitFor(() => expect(editor.heard.at(-1)).toEqual(["terminal:exit", id, 3]))
+  expect([editor.listeners(), other.listeners()]).toEqual([0, 0])
   terminals.closeAll()
   await expect(terminals.open(editor, folder, 80, 24)).rejects.toThrow("Pelmor is quitting")
 })

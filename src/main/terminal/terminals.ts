@@ -43,6 +43,8 @@ interface Term {
   backlog: string
   cols: number
   rows: number
+  /** Each stops listening to a window, which would keep the terminal for as long as it is open. */
+  stops: (() => void)[]
 }
 
 /** What a window draws that takes a terminal over. */
@@ -107,7 +109,7 @@ export class Terminals {
     const id = ++this.#lastId
     const size = { cols: atLeast(2, cols), rows: atLeast(1, rows) }
     const pty = spawn(current.path, current.args, { name: "xterm-256color", ...size, cwd: folder, env })
-    const term: Term = { pty, owner, home, pending: "", undrawn: 0, backlog: "", ...size }
+    const term: Term = { pty, owner, home, pending: "", undrawn: 0, backlog: "", ...size, stops: [] }
     this.#terms.set(id, term)
     log("info", `[terminal] ${id} opened (${current.path}) in ${folder}`)
     pty.onData((text) => {
@@ -119,13 +121,11 @@ export class Terminals {
       term.undrawn = 0
       this.#flush(id, term)
       if (this.#terms.get(id) !== term) return
-      this.#terms.delete(id)
+      this.#forget(id, term)
       for (const page of new Set([term.owner, home])) if (!page.isGone) page.send("terminal:exit", id, exitCode)
       log("info", `[terminal] ${id} exited (${exitCode})`)
     })
-    home.on("closed", () => {
-      if (this.#terms.get(id) === term) this.close(id)
-    })
+    term.stops.push(home.on("closed", () => this.close(id)))
     this.#endWith(owner, id, term)
     return id
   }
@@ -177,7 +177,7 @@ export class Terminals {
   close(id: number, page?: TermWindow): void {
     const term = this.#terms.get(id)
     if (!term || (page && page !== term.owner && page !== term.home)) return
-    this.#terms.delete(id)
+    this.#forget(id, term)
     this.#hold(term)
     unlessEnded(() => term.pty.kill())
   }
@@ -223,9 +223,15 @@ export class Terminals {
   /** A window that goes without handing its terminal back takes it along. */
   #endWith(page: TermWindow, id: number, term: Term): void {
     if (page === term.home) return
-    page.on("closed", () => {
-      if (this.#terms.get(id) === term && term.owner === page) this.close(id)
+    const stop = page.on("closed", () => {
+      if (term.owner === page) this.close(id)
     })
+    term.stops.push(stop)
+  }
+
+  #forget(id: number, { stops }: Term): void {
+    this.#terms.delete(id)
+    for (const stop of stops) stop()
   }
 
   /** What waits is in the backlog too, for whoever shows the terminal next. */

@@ -15,6 +15,9 @@ const TOGETHER_MS = 300
 /** An agent reads the file again for more than this. */
 const PATCHES_MAX = 8000
 
+/** An agent that never asks anything again would gather them for ever. */
+const MOST_UNTOLD = 10
+
 export interface KeptEdits {
   /** The version that holds the project as it was before. */
   version: string
@@ -54,7 +57,7 @@ export class Overwrites extends EventEmitter<{ kept: [project: string, edits: Ke
     if (!lost || by.length === 0 || isOwn(write)) return
     const losers = lost.of === "person" ? [] : lost.of
     for (const key of new Set([...by, ...losers].map(({ key }) => key))) {
-      this.#untold.set(key, [...(this.#untold.get(key) ?? []), sentence(write, key)])
+      this.#untold.set(key, [...(this.#untold.get(key) ?? []), sentence(write, key)].slice(-MOST_UNTOLD))
     }
   }
 
