@@ -178,6 +178,31 @@ test("what any frame prints and what nothing catches is heard", async () => {
   )
 })
 
+test("an element that the browser had something to say about goes with its page's view", async () => {
+  const { page, tab } = open(home, "")
+  const lines: string[] = []
+  page.on("console", ({ message }) => lines.push(message))
+  await next(page, "loaded")
+  await act(
+    tab,
+    `globalThis.field = document.createElement("input")
+     field.type = "password"
+     document.body.append(field)`,
+  )
+  await vi.waitFor(() => expect(lines.join()).toContain("Password"))
+  await act(
+    tab,
+    `field.remove()
+     globalThis.field = new WeakRef(field)`,
+  )
+  const session = (await tab).page
+  await vi.waitFor(async () => {
+    await session.ask("HeapProfiler.collectGarbage")
+    const { result } = await session.ask("Runtime.evaluate", { expression: "field.deref() === undefined" })
+    expect(result.value).toBe(true)
+  }, 5000)
+})
+
 test("pages have the permissions that they were granted and no other", async () => {
   browser.permit(["localFonts", "audioCapture"])
   const { page, tab } = open(home, "")
