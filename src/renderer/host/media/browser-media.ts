@@ -383,8 +383,8 @@ export class BrowserMedia implements MediaProvider, MountMedia {
   dispose(): void {
     document.fonts.removeEventListener("loadingdone", this.#fontsChanged)
     this.prune(undefined)
-    for (const part of [this.#sources, this.#transcripts, this.#pictures, this.#masks, this.#lotties, this.#videos])
-      part.close()
+    const parts = [this.#sources, this.#transcripts, this.#pictures, this.#masks, this.#lotties, this.#videos]
+    for (const part of [this.#elements, ...parts]) part.close()
   }
 
   /** Takes in what the last build knows of files. */

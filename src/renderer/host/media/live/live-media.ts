@@ -51,6 +51,7 @@ export class LiveMedia {
   readonly #asked = new Map<number, { at: number; sceneTime: number; time: number; pace: number }>()
   #dropped = 0
   #trimming: ReturnType<typeof setTimeout> | undefined
+  #isClosed = false
   /** The build that is on show until this one takes over, and which of its clips go on as which clips here. */
   #last: { media: LiveMedia; forebears: Map<number, number> } | undefined
   readonly #videoOwner: LiveVideoOwner = {
@@ -71,6 +72,8 @@ export class LiveMedia {
     isPlaying: boolean,
     size?: DrawnSize,
   ): CanvasImageSource | null {
+    // Whoever was drawing as the mount ended goes on for a moment.
+    if (this.#isClosed) return null
     const lent = this.#lent(node, time)
     if (lent) return lent.picture()
     const video = this.#video(node, file, time)
@@ -136,7 +139,7 @@ export class LiveMedia {
   /** Waits at a second of its source, from which it plays on in so many seconds. */
   #park({ node, pictured, pace }: ParkedClip, playsInS?: number): void {
     const file = node.tag === "audio" ? undefined : this.owner.file(node)
-    if (!file) return
+    if (!file || this.#isClosed) return
     const video = this.#video(node, file, pictured)
     if (playsInS === undefined) video.stand(pictured)
     else video.play(pictured, pace, playsInS)
@@ -190,6 +193,13 @@ export class LiveMedia {
     for (const uid of this.#videos.keys()) if (isGone(uid)) this.#endVideo(uid)
   }
 
+  /** Nothing opens here any more. */
+  close(): void {
+    this.#isClosed = true
+    clearTimeout(this.#trimming)
+    this.prune(() => true)
+  }
+
   /** The last build's video, where the clip still shows the same part of its film. */
   #lent({ uid }: SceneNode, time: number): LiveVideo | undefined {
     if (!this.#last || this.#videos.has(uid)) return undefined
@@ -241,7 +251,7 @@ export class LiveMedia {
 
   #play({ node, clock, pace }: PlayingClip, isPlaying: boolean, waitsS: number): void {
     const file = this.owner.file(node)
-    if (!file) return
+    if (!file || this.#isClosed) return
     const video = this.#video(node, file, clock.pictured)
     if (isPlaying) video.play(clock.pictured, pace, waitsS)
     else video.prepare(clock.pictured)

@@ -50,6 +50,7 @@ export class LiveVideo {
   #seeking: number | undefined
   #wanted: number | undefined
   #held: OffscreenCanvas | undefined
+  #isClosed = false
 
   constructor(
     file: SourceFile,
@@ -151,6 +152,7 @@ export class LiveVideo {
   }
 
   close(): void {
+    this.#isClosed = true
     this.#endOutgoing()
     this.#endRead()
     this.#landed()
@@ -187,7 +189,7 @@ export class LiveVideo {
   #open(url: string, time = 0): HTMLVideoElement {
     const element = openVideo(url, time + this.#clockStart)
     const readInstead = (isShown: boolean) => {
-      if (element !== this.element) return
+      if (element !== this.element || this.#isClosed) return
       this.#isShown = isShown
       if (this.#read) return
       const read = new ReadFilm(this.#file, this.owner.films, () => {

@@ -49,6 +49,17 @@ test("a paused preview shows the frame at the playhead, and the last one until t
   }
 })
 
+test("a film that is closed as it loads leaves no player, also where somebody still draws it", async () => {
+  await open(["video", { src: film }])
+  await page.run("settle")
+  await page.run("draw", 0)
+  expect(await page.run("loaded")).toHaveLength(1)
+  await page.run("close")
+  await page.run("draw", 1)
+  await page.run("standBy", 1)
+  expect(await page.run("loaded")).toEqual([])
+})
+
 test.each([
   ["whose sound begins late", ["-t", "2"]],
   ["whose clock ran before it", ["-t", "2", "-output_ts_offset", "60"]],
