@@ -60,6 +60,16 @@ test.each<[name: string, scene: Tree, colors: Colors, options?: Options]>([
     { "0,0": RED, "1919,1079": RED },
   ],
   [
+    "a blurred shot that fills the frame is no darker at its border",
+    scene(rect(RED, { width: 1920, height: 1080, blur: 20 })),
+    { "0,0": RED, "1919,540": RED, "960,1079": RED },
+  ],
+  [
+    "a blurred half of the frame is soft only where it ends within",
+    scene(["group", { blur: 20 }, rect(RED, { width: 960, height: 1080 })]),
+    { "0,540": RED, "480,1079": RED, "960,540": "#ff00007d" },
+  ],
+  [
     "a fade on a blurred layer covers the whole frame, too",
     scene([
       "group",

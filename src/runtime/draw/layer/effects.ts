@@ -5,6 +5,7 @@ import { numberOr } from "../../prop-numbers"
 import type { Props, SceneNode } from "../../scene/node"
 import type { Box } from "../box"
 import type { Drawing } from "../drawing"
+import { fillBeyondFrame } from "./beyond-frame"
 import { drawFading } from "./fading"
 import { blurFilter, effectFilter } from "./filters"
 import { composite, drawAsOne, drawOnLayer, type Layer, releaseLayer, takeLayer } from "./layers"
@@ -27,10 +28,14 @@ export function drawWithEffects(
 ): void {
   const runs = runsOf(node, props, local, drawing.scale)
   const margin = runs.length > 0 ? marginOf(node, props, local, drawing.scale) : 0
+  const drawAll = () => {
+    drawBody()
+    if (margin > 0) fillBeyondFrame(drawing, box)
+  }
   if (runs.length === 0) drawFading(drawing, node, props, drawBody)
-  else if (runs.length === 1 && !runs[0]!.masks) drawAsOne(drawing, drawBody, runs[0]!.filter, margin)
+  else if (runs.length === 1 && !runs[0]!.masks) drawAsOne(drawing, drawAll, runs[0]!.filter, margin)
   else {
-    let picture = drawOnLayer(drawing, drawBody, margin)
+    let picture = drawOnLayer(drawing, drawAll, margin)
     for (const run of runs) {
       const next = applied(
         picture,
