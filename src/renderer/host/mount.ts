@@ -267,6 +267,9 @@ export class Mount<Media extends MountMedia = MountMedia> {
     for (const id of [...this.#calls.keys()]) this.#answer(id)?.fail(new Error(why))
     this.#post({ type: "dispose" })
     this.#realm?.close()
+    // Whoever still holds the tree holds no frame with it.
+    this.#realm = undefined
+    this.world.surfaceBox = undefined
   }
 
   /** Sends a request and resolves with its answer, whose patch is applied by then. */

@@ -4,7 +4,7 @@ import { showExport } from "../layout/shell"
 import { project, setRoute } from "../project/route"
 import { setDestination } from "./destination"
 import { fileName } from "./file-path"
-import { exportFormOf } from "./form/export-form"
+import { openedExportForm } from "./form/export-form"
 import { failedPublishes, publishing } from "./publish/account/accounts"
 
 /** What exporting can't go on without: an answer about a file, a sign-in, and somebody who looks after a failed publish. */
@@ -14,9 +14,9 @@ function waitingFile(): Waiting[] {
   const open = project()
   const scene = open?.picture.scene()?.id
   if (!open || scene === undefined) return []
-  const { clash, offlineAsked } = exportFormOf(open, scene)
-  const found = clash()
-  const text = found ? `${fileName(found.path)} is there already` : offlineAsked() && "The export misses media"
+  const form = openedExportForm(open, scene)
+  const found = form?.clash()
+  const text = found ? `${fileName(found.path)} is there already` : form?.offlineAsked() && "The export misses media"
   if (!text) return []
   const show = () => {
     setRoute({ name: "project", id: open.id })

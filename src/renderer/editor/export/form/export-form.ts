@@ -61,6 +61,8 @@ const kept = createKeptForms<ExportForm>()
 export const exportFormOf = (project: EditorProject, scene: string): ExportForm =>
   kept(project, scene, () => createRoot(() => createExportForm(project, scene)))
 
+export const openedExportForm = kept.opened
+
 export function createExportForm({ id, main, info, picture }: EditorProject, scene: string): ExportForm {
   const jobs = exportJobs(main)
   const [settings, setSettings] = createSignal<ExportConfig | null>(null)
