@@ -175,7 +175,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
 
   /** Resolves once the tree here is what the composition renders at the present clock. */
   async sync(): Promise<void> {
-    if (!this.#realm) return
+    if (!this.#realm && !this.#ended) return
     this.#isIdle = false
     const { pending, patch } = await this.#call({ type: "state", ...this.#takeChanges() }, SYNC_MS)
     this.#isIdle = pending === false
@@ -203,7 +203,7 @@ export class Mount<Media extends MountMedia = MountMedia> {
 
   /** Waits for what the composition holds a frame for; tells whether some of it is still pending. */
   async settleHolds(): Promise<boolean> {
-    if (!this.#realm || this.#isIdle) return false
+    if ((!this.#realm && !this.#ended) || this.#isIdle) return false
     const { pending, lost } = await this.#call({ type: "holds" }, HOLDS_MS)
     if (Array.isArray(lost) && lost.length > 0) this.lostData ??= String(lost[0])
     return Boolean(pending)
