@@ -1,5 +1,6 @@
 import { ffmpegFailure } from "../ffmpeg"
-import { type Span, spanArgs, streamSamples, trackOf } from "./samples"
+import { pcmArgs } from "./decode"
+import { type Span, streamSamples } from "./samples"
 
 export interface PeaksOptions extends Span {
   peaksPerSecond: number
@@ -27,7 +28,7 @@ export async function streamPeaks(path: string, options: PeaksOptions): Promise<
   let [peak, squares, count, frame, loudest] = [0, 0, 0, 0, 0]
   const close = () => peaks.push(Math.floor(255 * Math.min(1, Math.sqrt(loudest))))
 
-  const args = [...spanArgs(path, { ...span, track: await trackOf(path) }), "-ar", String(rate)]
+  const args = await pcmArgs(path, { ...span, rate })
   const { code, stderr } = await streamSamples(
     "f32",
     channels,

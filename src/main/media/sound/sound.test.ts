@@ -28,6 +28,10 @@ test("samples lie where they are heard, also when the sound begins after the pic
   ] as const) {
     const film = await files.make(name, ...late, "-c:a", codec)
     expect(firstLoud(await decodePcm(film)) / 16_000, name).toBeCloseTo(1.7, 1)
+    for (const start of [0, 1]) {
+      const { peaks } = await streamPeaks(film, { peaksPerSecond: 10, start })
+      expect(start + peaks.findIndex((peak) => peak > 40) / 10, `${name} from ${start} s`).toBeCloseTo(1.7, 1)
+    }
   }
   const part = await decodePcm(sound, { rate: 8000, start: 1.5, end: 2.5 })
   expect([part.length, firstLoud(part)]).toEqual([8000, 4000])

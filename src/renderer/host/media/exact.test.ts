@@ -161,8 +161,13 @@ test("a film in wider colours looks as players show it", async () => {
 test("a film whose pixels aren't square is as wide as players show it", async () => {
   const strips = "color=blue:s=48x36:d=0.2,drawbox=h=4:color=red:t=fill,setsar=4/3"
   const film = await folder.make("wide.mp4", "-f", "lavfi", "-i", strips, "-pix_fmt", "yuv420p")
-  await page.run("open", [["video", { src: film, width: 64, height: 36 }]])
-  expect((await page.run("exactFrame", 0, [[0.5, 0.03]]))[0]![0]).toBeGreaterThan(150)
+  // Some files say so only in the picture's own stream.
+  const unboxed = join(folder.path, "wide-stream.mp4")
+  await writeFile(unboxed, Buffer.from((await readFile(film, "latin1")).replace("pasp", "free"), "latin1"))
+  for (const src of [film, unboxed]) {
+    await page.run("open", [["video", { src, width: 64, height: 36 }]])
+    expect((await page.run("exactFrame", 0, [[0.5, 0.03]]))[0]![0], src).toBeGreaterThan(150)
+  }
 })
 
 test.each([

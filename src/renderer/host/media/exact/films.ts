@@ -25,11 +25,19 @@ async function openDecodable({ url, abs, info }: SourceFile): Promise<Film | und
   const film = await openFilm(bytesFrom(url))
   if (!film) return undefined
   const probed = info.type === "remote" ? undefined : await bridge.invoke("media:probe", undefined, abs)
-  // Only ffmpeg brings these colours to the scene's.
-  if (probed?.tracks.some(({ otherColours }) => otherColours)) return undefined
+  // Only ffmpeg brings these colours to the scene's, and stretches pixels that aren't square.
+  if (probed?.tracks.some(({ otherColours }) => otherColours) || isStretched(film, probed)) return undefined
   film.config.colorSpace = coloursOf(probed, film.height)
   const { supported } = await VideoDecoder.isConfigSupported(decoderConfig(film))
   return supported ? film : undefined
+}
+
+/** The film's index may not tell of it, though the stream does. */
+function isStretched({ width, height, turns }: Film, probed: ProbeResult | undefined): boolean {
+  const track = probed?.tracks.find(({ type }) => type === "video")
+  if (!track?.width || !track.height) return false
+  const shape = turns % 2 === 0 ? track.width / track.height : track.height / track.width
+  return Math.abs(shape / (width / height) - 1) > 0.01
 }
 
 /** How players read the colours. The decoder alone would take every film that doesn't say for high definition. */
