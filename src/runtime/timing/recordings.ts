@@ -2,6 +2,7 @@
 // clip shows a picture that its trim leaves out.
 
 import { exactValue, shownFrame } from "../../shared/frame-rate"
+import { clamp } from "../../shared/numbers"
 import { MEDIA_TAGS } from "../../shared/source/tags"
 import { LATE_FRAME_S, OFF_FRAME_S } from "../../shared/time"
 import { frameRateOf, type SceneNode } from "../scene/node"
@@ -75,13 +76,13 @@ function pictureLead(first: Span, last: Span, fps: number): number {
   const frames = Math.ceil((last.end - start) * fps - 0.01)
   const lastShown = sourceIn + ((frames - 1) / fps) * rate
   const end = writtenSource(first, last.written.end)
-  /** So many seconds of both pictures lie in it, at least. */
-  const within = (lead: number) =>
-    Math.min(
-      (shownFrame(sourceIn + lead, footage) + 1) / footage - written.sourceIn,
-      end - shownFrame(lastShown + lead, footage) / footage,
-    )
-  if (within(0) > OFF_FRAME_S) return 0
-  const leads = [0, -rate / fps, beside, (beside + end - lastShown) / 2 - LATE_FRAME_S]
-  return leads.reduce((best, lead) => (within(lead) > within(best) ? lead : best))
+  const isIn = (picture: number) =>
+    (picture + 1) / footage > written.sourceIn + CLOSE && picture / footage < end - CLOSE
+  if (isIn(shownFrame(sourceIn, footage)) && isIn(shownFrame(lastShown, footage))) return 0
+  // As little as it takes, and the middle where there is hardly any room.
+  const [least, most] = [beside + CLOSE - LATE_FRAME_S, end - lastShown - CLOSE - LATE_FRAME_S]
+  return least < most ? clamp(0, least, most) : (least + most) / 2
 }
+
+/** A picture of which less than this lies in a trim may not have been meant: trims are rounded to the millisecond. */
+const CLOSE = 0.0011

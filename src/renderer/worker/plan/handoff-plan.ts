@@ -86,7 +86,7 @@ function handoffClip(
     at: from - first,
     duration: to - from,
     sourceIn: isStill ? 0 : sourceTime(clip, from),
-    ...(clip.pictureLead > 0 && { pictureLead: clip.pictureLead }),
+    ...(clip.pictureLead !== 0 && { pictureLead: clip.pictureLead }),
     rate: isStill ? 1 : rate,
     hasVideo: node.tag !== "audio" && info.hasVideo !== false,
     hasAudio: !isStill && info.hasAudio !== false && !node.props.muted,

@@ -27,7 +27,7 @@ export function laneClips({ scene, clips }: HandoffPlan): Lanes {
       ...clip,
       f0: clock.frames(clip.at),
       f1: clock.frames(clip.at + clip.duration),
-      src0: clock.frames(clip.sourceIn),
+      src0: clip.pictureLead ? clock.shown(clip.sourceIn + clip.pictureLead) : clock.frames(clip.sourceIn),
     }))
     .filter(({ f0, f1 }) => f1 > f0)
   const isPicture = ({ kind, hasVideo }: HandoffClip) => kind !== "audio" && hasVideo
