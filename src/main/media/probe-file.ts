@@ -4,6 +4,7 @@ import { Failure } from "../../shared/failure"
 import { kindOf } from "../../shared/media/assets"
 import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/media/lottie"
 import type { MediaType, OtherColours, ProbeResult, ProbeTrack } from "../../shared/media/probe"
+import { drawingFacts } from "./drawing"
 import { ffprobe, PROBE_TIMEOUT_MS } from "./ffmpeg"
 import { fileEnd, type Packet, READ_END } from "./file-end"
 import { chooseTrack } from "./heard-track"
@@ -18,6 +19,9 @@ export async function probeFile(path: string, size: number): Promise<ProbeResult
     const lottie = /\.json$/i.test(path) && size <= MAX_LOTTIE_BYTES ? await lottieFacts(path) : undefined
     return { ...file, type: "transcript", format: null, tracks: [], ...lottie }
   }
+
+  const drawing = /\.svg$/i.test(path) ? await drawingFacts(path, size) : undefined
+  if (drawing) return { ...file, type: "image", ...drawing }
 
   const isImage = kind === "image"
   const probed = (await isHeic(path)) ? HEIC : await ask(path, isImage ? [] : READ_END)

@@ -27,6 +27,37 @@ test("a picture that moves has its size", async () => {
   expect(await probe(path)).toMatchObject({ type: "image", width: 64, height: 36 })
 })
 
+test("a drawing tells its size itself, and one that shows more than can be drawn says so at once", async () => {
+  const draw = (name: string, root: string, parts = "") =>
+    write(
+      name,
+      `<?xml version="1.0"?><!-- <svg width="9"> --><svg ${root} xmlns="http://www.w3.org/2000/svg">${parts}</svg>`,
+    )
+  const shape = `<rect width="50" height="40"/>`
+  const sizes = [
+    [`width="200" height='100px'`, 200, 100],
+    [`viewBox="0 0 300 120"`, 300, 120],
+    [`width="100%" height="100%" viewBox="0,0,300,120"`, 300, 120],
+    [`width="200" viewBox="0 0 30 15"`, 200, 100],
+    [`stroke-width="3" width="12.5" height="7.2"`, 13, 7],
+    [`width="10cm" height="5cm"`, 354, 177],
+    ["", 50, 40],
+  ] as const
+  for (const [i, [root, width, height]] of sizes.entries()) {
+    expect(await probe(await draw(`${i}.svg`, root, shape)), root).toMatchObject({ type: "image", width, height })
+  }
+  const doubled = Array.from({ length: 40 }, (_, i) => `<g id="g${i + 1}">${`<use href="#g${i}"/>`.repeat(2)}</g>`)
+  const endless = await draw(
+    "endless.svg",
+    "",
+    `<defs><g id="g0">${shape}</g>${doubled.join("")}</defs><use href="#g40"/>`,
+  )
+  expect(await probe(endless)).toMatchObject({
+    type: "image",
+    damage: { reason: expect.stringContaining("more than") },
+  })
+})
+
 test("a phone's clip is as large as it is shown", async () => {
   const path = await files.make(
     "phone.mp4",

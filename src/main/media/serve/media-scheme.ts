@@ -5,6 +5,7 @@ import { Readable } from "node:stream"
 import { isEndlessDrawing } from "../../../shared/media/endless-drawing"
 import type { SchemeAnswer, SchemeRequest, Schemes } from "../../../shell/shell"
 import { insideRoot } from "../../files/paths"
+import { DRAWING_MAX } from "../drawing"
 import { ffmpeg } from "../ffmpeg"
 import { pictureAt } from "../frames/picture-input"
 import { servedTypeOf } from "../media-types"
@@ -14,8 +15,6 @@ import { probe } from "../probe"
 // path there, so what is no media is only served from the folders that are the app's own.
 
 const MEDIA_SCHEME = "pelmor-media"
-
-const SVG_MAX = 64 * 1024 * 1024
 
 interface MediaAccess {
   /** The folders whose every file may be served. */
@@ -60,7 +59,7 @@ async function answerWith(
   const { size } = found
   const type = servedTypeOf(path)
   if (type === "image/tiff") return drawing(path, request, access)
-  if (type === "image/svg+xml" && (size > SVG_MAX || isEndlessDrawing(await file.readFile("utf8")))) {
+  if (type === "image/svg+xml" && (size > DRAWING_MAX || isEndlessDrawing(await file.readFile("utf8")))) {
     return refusal(403, "It shows more than can be drawn")
   }
 
