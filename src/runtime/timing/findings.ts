@@ -49,18 +49,21 @@ function trimmedKeyframes(node: SceneNode, { start, end, sourceIn: from, rate }:
 
 /** What clips a clip counts from the clip's start, whatever the clip plays of its file. */
 function clipPathKeyframes(node: SceneNode, { start, end, sourceIn: from, rate }: Span): string | null {
-  const length = end - start
-  const isPlayed = (time: number) => time >= -NEAR && time <= length + NEAR
+  if (from === 0 && rate === 1) return null
+  const isPlayed = (time: number) => time >= -NEAR && time <= end - start + NEAR
   const fromSource = (time: number) => (time - from) / rate
+  // Who counts by the file begins with the clip's first moment in it, or comes out behind the clip's end.
+  const isOfSource = (times: readonly number[]) =>
+    (from > 0 && Math.abs(Math.min(...times) - from) <= NEAR) || !times.every(isPlayed)
   const found = node.children
     .filter(isClipPath)
     .flatMap(keyTimes)
-    .find(({ times }) => !times.every(isPlayed) && times.every((time) => isPlayed(fromSource(time))))
+    .find(({ times }) => isOfSource(times) && times.every((time) => isPlayed(fromSource(time))))
   if (!found) return null
   return (
-    `Keyframes on ${found.property} of the clipPath in this <${node.tag}> sit at ${list(found.times)} s, but a clipPath ` +
-    `counts from the clip's start and this clip lasts ${round(length)} s, so part of the animation never shows. Write ` +
-    `${list(found.times.map(fromSource))} instead.`
+    `Keyframes on ${found.property} of the clipPath in this <${node.tag}> sit at ${list(found.times)} s, counted from ` +
+    `the clip's start. If these are times of its file, which the clip plays from ${round(from)} s, write ` +
+    `${list(found.times.map(fromSource))}.`
   )
 }
 
