@@ -104,6 +104,24 @@ test.each<[name: string, scene: Tree, colors: Colors, options?: Options]>([
     { time: 3.5 },
   ],
   [
+    "a clip path goes on over the joins of a cut clip",
+    scene([
+      "video",
+      {
+        src: "clip.mp4",
+        width: 200,
+        height: 100,
+        keep: [
+          [0, 1],
+          [2, 3],
+        ],
+      },
+      ["rect", { clipPath: true, start: 1, width: 100, height: 100 }],
+    ]),
+    { "50,50": BLUE, "150,50": NOTHING },
+    { time: 1.5 },
+  ],
+  [
     "an adjustment layer scales each part of the cut clip before it",
     scene(
       [

@@ -4,7 +4,7 @@
 import { computed } from "../animation/computed"
 import { keyframed } from "../animation/keyframes"
 import { frameSize } from "../scene/frame-size"
-import { isClipPath, type SceneNode } from "../scene/node"
+import { CutPart, isClipPath, type SceneNode } from "../scene/node"
 import { drawTextBackground } from "../text/background"
 import { drawText } from "../text/body"
 import { adjustingBox, adjustmentsOf } from "./adjustment-layers"
@@ -150,8 +150,10 @@ function drawWhole(drawing: Drawing, node: SceneNode, state: NodeState, drawBody
 
 /** Clips to those of the holder's clip paths that play at `u`, in seconds since the holder started. */
 function clipToPaths({ ctx, spans }: Drawing, holder: SceneNode, u: number): void {
+  // A cut clip is one holder, whose paths go on over its joins.
+  const before = holder instanceof CutPart ? spans.get(holder)!.start - spans.get(holder.cut)!.start : 0
   for (const child of holder.children) {
-    const clock = isClipPath(child) && !child.props.hidden && clockOf(spans, child, u)
+    const clock = isClipPath(child) && !child.props.hidden && clockOf(spans, child, before + u)
     if (!clock) continue
     const box = boxOf(child, computed(child, clock.local, clock).props)
     const inHolder = ctx.getTransform()

@@ -151,6 +151,23 @@ test("clip paths count from their holder's start", () => {
   ])
 })
 
+test("clip paths of a cut clip count on over its joins", () => {
+  const path = node("rect", { clipPath: true })
+  const talk = node(
+    "video",
+    {
+      src: "a.mp4",
+      start: 2,
+      keep: [
+        [0, 1],
+        [3, 5],
+      ],
+    },
+    path,
+  )
+  expect(window(resolve([talk]).spans, path)).toEqual([0, 3])
+})
+
 test("a cut clip spans what its parts cover, and captions follow them", () => {
   const keep = [
     [0, 1],

@@ -4,7 +4,7 @@ import { exactRate } from "../../shared/frame-rate"
 import { CONTAINER_TAGS } from "../../shared/source/tags"
 import { DEFAULT_DURATION, LATE_FRAME_S, LONGEST_FILM } from "../../shared/time"
 import { transcriptEnd } from "../captions/transcript"
-import { cutParts, frameRateOf, isClipPath, isCut, playbackRate, type SceneNode, timeOf } from "../scene/node"
+import { CutPart, cutParts, frameRateOf, isClipPath, isCut, playbackRate, type SceneNode, timeOf } from "../scene/node"
 import { joinCuts } from "./cuts"
 import { followedParts, followTarget } from "./follow"
 import { sceneRate, statedRate } from "./frame-rate"
@@ -72,7 +72,7 @@ function resolveNode(node: SceneNode, media: MediaLookup, spans: Spans): Span {
   const span = spanOf(node, media, spans)
   spans.set(node, span)
   if (!CONTAINER_TAGS.has(node.tag)) resolveInside(node, span, media, spans)
-  resolveClipPaths(node, span.end - span.start, spans)
+  if (!(node instanceof CutPart)) resolveClipPaths(node, span.end - span.start, spans)
   return span
 }
 
@@ -217,7 +217,12 @@ function followingSpan(captions: SceneNode, media: MediaLookup, spans: Spans): S
 /** Ends the children that only their holder can end, and gives its cut clips the time that their parts cover. */
 function settle(holder: SceneNode, children: readonly Span[], end: number, spans: Spans): void {
   for (const child of children) if (child.open) child.end = Math.max(child.start, end)
-  for (const clip of holder.children) if (isCut(clip)) spans.set(clip, cutSpan(clip, spans))
+  for (const clip of holder.children) {
+    if (!isCut(clip)) continue
+    const span = cutSpan(clip, spans)
+    spans.set(clip, span)
+    resolveClipPaths(clip, span.end - span.start, spans)
+  }
 }
 
 /** A cut clip has no row of its own, but tools that name it find it where its parts are. */
