@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest"
 import { seeded } from "../../../main/edit/test-random"
 import { pressKeys } from "./test-editor"
 import { randomInputs, startTestHands, type TestHands } from "./test-hands"
@@ -23,22 +23,46 @@ test.each([
   expect(await hands.play(inputs, 0)).toEqual(slow)
 })
 
-test("what is typed for a copy before it is there arrives whole, also by an input method", async () => {
-  const { page } = hands
-  await hands.play(["click 2 t"])
-  const field = await page.waitForSelector('[aria-label="Properties"] textarea')
-  const { x, y, width, height } = (await field!.boundingBox())!
-  const keyboard = await page.createCDPSession()
-  await pressKeys(page, "Control+d")
-  await page.mouse.click(x + width - 4, y + height / 2)
-  await keyboard.send("Input.imeSetComposition", { text: "かn", selectionStart: 2, selectionEnd: 2 })
-  await keyboard.send("Input.imeSetComposition", { text: "かな", selectionStart: 2, selectionEnd: 2 })
-  await keyboard.send("Input.insertText", { text: "仮名" })
-  await pressKeys(page, "1", "2", "ArrowLeft", "Backspace", "3", "Tab")
-  const texts = () =>
-    page.evaluate(() => {
-      const clips = [...__pelmorEditor.project()!.picture.scene()!.walk()]
-      return clips.filter(({ tag }) => tag === "text").map((text) => text.textContent())
-    })
-  await vi.waitFor(async () => expect(await texts()).toEqual(["One", "One仮名32", "Two"]))
+describe("where each answer of the main process takes a while,", () => {
+  let hands: TestHands
+  beforeAll(async () => {
+    hands = await startTestHands({ lateMs: 200 })
+  })
+  afterAll(() => hands.close())
+
+  test("what is typed for a copy that is still to come arrives whole, also by an input method", async () => {
+    const { page } = hands
+    await hands.play(["click 2 t"])
+    const field = await page.waitForSelector('[aria-label="Properties"] textarea')
+    const { x, y, width, height } = (await field!.boundingBox())!
+    const keyboard = await page.createCDPSession()
+    await pressKeys(page, "Control+d")
+    await page.mouse.click(x + width - 4, y + height / 2)
+    await keyboard.send("Input.imeSetComposition", { text: "かn", selectionStart: 2, selectionEnd: 2 })
+    await keyboard.send("Input.imeSetComposition", { text: "かな", selectionStart: 2, selectionEnd: 2 })
+    await keyboard.send("Input.insertText", { text: "仮名" })
+    await pressKeys(page, "1", "2", "ArrowLeft", "Backspace", "3", "Tab")
+    const texts = () =>
+      page.evaluate(() => {
+        const clips = [...__pelmorEditor.project()!.picture.scene()!.walk()]
+        return clips.filter(({ tag }) => tag === "text").map((text) => text.textContent())
+      })
+    await vi.waitFor(async () => expect(await texts()).toEqual(["One", "One仮名32", "Two"]))
+  })
+
+  test("what is marked while the film plays is marked where it was at each key", async () => {
+    const { page } = hands
+    await hands.play([])
+    await page.evaluate(() => __pelmorEditor.project()!.playback.play())
+    for (let i = 0; i < 3; i++) await pressKeys(page, "m")
+    const times = () =>
+      page.evaluate(() => {
+        const markers = __pelmorEditor.project()!.picture.scene()!.childrenOf("marker")
+        return markers.map(({ props }) => Number(props.time))
+      })
+    await vi.waitFor(async () => expect(await times()).toHaveLength(3))
+    const marked = await times()
+    // Each takes half a second to come.
+    expect(Math.max(...marked) - Math.min(...marked)).toBeLessThan(0.5)
+  })
 })

@@ -23,7 +23,10 @@ export function needsFilm(event: KeyboardEvent | MouseEvent, project: EditorProj
   if (isBehindDialog()) return false
   if (event instanceof KeyboardEvent) return event.type === "keydown" && isKeyForFilm(event, project)
   const { type, target } = event
-  if (type !== "pointerdown" || !(target instanceof Element)) return false
+  if (!(target instanceof Element)) return false
+  // Their press is the browser's.
+  if (/click$/.test(type)) return target.closest(MOVED_BY_BROWSER) !== null
+  if (type !== "pointerdown") return false
   // Who is typing there already goes on.
   return !target.closest(BESIDE_FILM) && !(isTyping(target) && target === focused())
 }
@@ -50,7 +53,7 @@ export function isStep(event: Event, project: EditorProject): event is KeyboardE
 const bindingOf = (event: KeyboardEvent, project: EditorProject): Binding | undefined =>
   pressed(allBindings(), event, ({ when }) => when?.(project) ?? true)
 
-export function isLeftToBrowser(event: Event): boolean {
-  if (event.type === "pointermove" && (event as PointerEvent).buttons === 0) return true
-  return event instanceof MouseEvent && event.target instanceof Element && !!event.target.closest(MOVED_BY_BROWSER)
+export function isLeftToBrowser({ type, target, buttons }: Event & { buttons?: number }): boolean {
+  if (type === "pointermove" && buttons === 0) return true
+  return type.startsWith("pointer") && target instanceof Element && target.closest(MOVED_BY_BROWSER) !== null
 }

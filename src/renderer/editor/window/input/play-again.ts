@@ -33,7 +33,8 @@ function press(event: KeyboardEvent): void {
   if (!dispatch(target, event) || event.type !== "keydown") return
   if (event.key === "Tab") goToField(target, event.shiftKey)
   else if (isTextField(target)) edit(event, target)
-  else if (/^( |Enter)$/.test(event.key) && target.matches(FOCUSABLE)) target.click()
+  else if (event.key === "Enter" && target.matches("button, summary, a[href]")) target.click()
+  else if (event.key === " " && target.matches("button, summary, input")) target.click()
 }
 
 function edit({ key, shiftKey, altKey, ctrlKey, metaKey }: KeyboardEvent, field: HTMLElement): void {
