@@ -3,11 +3,12 @@ import { chmodSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, 
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { sentenceOf } from "../../shared/plain-words"
 import { removeFile, replaceFile } from "./replace-file"
 
 /** What a person does right after each look that is taken at a file, which no timing could hit. */
 const meanwhile = vi.hoisted(() => [] as (() => void)[])
-const disk = vi.hoisted(() => ({ knowsLinks: true }))
+const disk = vi.hoisted(() => ({ knowsLinks: true, isLocked: false }))
 
 vi.mock("node:fs", async (original) => {
   const real = await original<typeof fs>()
@@ -21,6 +22,15 @@ vi.mock("node:fs", async (original) => {
     real.linkSync(...args)
   }
   return { ...real, readFileSync, linkSync }
+})
+
+vi.mock("fs-native-extensions", async (original) => {
+  const real = await original<{ swapSync(from: string, to: string): void }>()
+  const swapSync = (from: string, to: string) => {
+    if (disk.isLocked) throw Object.assign(new Error("operation not permitted"), { code: "EPERM" })
+    real.swapSync(from, to)
+  }
+  return { swapSync }
 })
 
 let folder: string
@@ -52,6 +62,13 @@ test.each([
   expect(readFileSync(file, "utf8")).toBe(after)
   expect(readdirSync(folder)).toEqual(["index.tsx"])
   if (replaced) expect(statSync(file).mode & 0o777).toBe(0o640)
+})
+
+test("of a file that is locked people hear by its name", async () => {
+  disk.isLocked = true
+  const failure = await replaceFile(file, "edited", "as read").catch(sentenceOf)
+  disk.isLocked = false
+  expect([failure, readFileSync(file, "utf8")]).toEqual([`Pelmor is not allowed to use ${file}.`, "as read"])
 })
 
 test.each([

@@ -12,7 +12,7 @@ import { moveOver, tempPath } from "./write-file"
  * file stays as whoever changed it left it.
  */
 export async function replaceFile(path: string, text: string, before: string | null): Promise<boolean> {
-  const { swapSync } = await import("fs-native-extensions")
+  const swap = await readSwap()
   const temp = tempPath(path)
   try {
     // Until it has the mode of the one before it, which may hold secrets, nobody else reads it.
@@ -22,7 +22,7 @@ export async function replaceFile(path: string, text: string, before: string | n
     if (readFileSync(path, "utf8") !== before) return false
     try {
       // There an exchange takes three moves, and the file is away between them.
-      if (process.platform !== "win32") return exchange(swapSync, temp, path, text, before)
+      if (process.platform !== "win32") return exchange(swap, temp, path, text, before)
     } catch (error) {
       if (!CANNOT_SWAP.has(codeOf(error))) throw error
     }
@@ -55,13 +55,22 @@ export function removeFile(path: string, text: string): boolean {
 /** What file systems say that know no exchange. */
 const CANNOT_SWAP: ReadonlySet<string | undefined> = new Set(["EINVAL", "ENOSYS", "ENOTSUP", "EOPNOTSUPP"])
 
-function exchange(
-  swap: (from: string, to: string) => void,
-  temp: string,
-  path: string,
-  text: string,
-  before: string,
-): boolean {
+type Swap = (from: string, to: string) => void
+
+/** What a system refuses it says bare. Here it tells the rest, as Node.js does, so that people hear which file it was. */
+async function readSwap(): Promise<Swap> {
+  const { swapSync } = await import("fs-native-extensions")
+  return (from, to) => {
+    try {
+      swapSync(from, to)
+    } catch (error) {
+      const { code, message } = error as NodeJS.ErrnoException
+      throw Object.assign(new Error(`${code}: ${message}, rename '${from}' -> '${to}'`), { code, path: to })
+    }
+  }
+}
+
+function exchange(swap: Swap, temp: string, path: string, text: string, before: string): boolean {
   swap(temp, path)
   const taken = readFileSync(temp, "utf8")
   if (taken === before) return true

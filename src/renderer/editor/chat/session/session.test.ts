@@ -10,6 +10,12 @@ import { createChatSession, type SessionOptions } from "./chat-session"
 import { createDraft } from "./draft"
 import { changeQueue } from "./queues"
 
+vi.mock("../welcome/cli-agents", async () => {
+  const { createSignal } = await import("solid-js")
+  const [cliAgents, found] = createSignal<unknown[]>()
+  return { cliAgents, found }
+})
+
 const CLAUDE: HarnessInfo = {
   ...{ id: "claude", label: "Claude Code", path: "/bin/claude", status: "ready" },
   ...{ models: [], mode: "two-way", unverified: false },
@@ -208,4 +214,23 @@ test("who closes the window is asked about agents at work, and not about reviews
   const review = chatOf("review", { running: true, reviewing: true })
   expect(stoppedByClosing([chatOf("idle"), review])).toBeUndefined()
   expect(stoppedByClosing([review, chatOf("edit", { running: true })])?.list).toEqual(["edit"])
+})
+
+test("who has no agent is led to one: to another that is there, or to the one that they install", async () => {
+  const { found } = (await import("../welcome/cli-agents")) as unknown as { found(agents: object[]): void }
+  const codex: HarnessInfo = { ...CLAUDE, id: "codex", label: "Codex" }
+  const missing = { status: "not-installed" } as const
+  const agents = [{ ...CLAUDE, ...missing }, codex]
+  const one = await startPanel([], { "chat:harnesses": () => agents })
+  expect([one.session.hasNone(), one.session.standIn()?.label]).toEqual([false, "Codex"])
+  one.close()
+
+  const none = await startPanel([], { "chat:harnesses": () => agents.map((agent) => ({ ...agent, ...missing })) })
+  expect([none.session.hasNone(), none.session.standIn()]).toEqual([true, undefined])
+  found([{ target: "codex", installed: true }])
+  await settle()
+  expect(none.invoke).toHaveBeenCalledWith("chat:probe", "codex")
+  expect(none.session.harness()).toBe("codex")
+  await none.session.pickHarness("claude")
+  none.close()
 })
