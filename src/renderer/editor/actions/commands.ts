@@ -4,6 +4,7 @@ import { type ProjectCommand, projectCommands } from "../commands/command"
 import type { EditorProject } from "../project/editor-project"
 import { copy, cut } from "./clipboard/copy"
 import { duplicate } from "./clipboard/duplicate"
+import { withFilesFirst } from "./clipboard/footage"
 import { paste, pasteInsert } from "./clipboard/paste"
 import { crossfade } from "./cutting/crossfade"
 import { extract, lift } from "./cutting/lift"
@@ -62,14 +63,14 @@ export const EDIT_COMMANDS = editing([
   },
   { id: "edit.cut", title: "Cut", menu: "Edit", group: 1, isEnabled: hasSelection, run: inTurn(cut) },
   { id: "edit.copy", title: "Copy", icon: "copy", menu: "Edit", group: 1, isEnabled: hasSelection, run: inTurn(copy) },
-  { id: "edit.paste", title: "Paste", menu: "Edit", group: 1, run: inTurn(paste) },
+  { id: "edit.paste", title: "Paste", menu: "Edit", group: 1, run: withFilesFirst(paste) },
   {
     id: "edit.pasteInsert",
     title: "Paste Insert",
     menu: "Edit",
     group: 1,
     isEnabled: hasScene,
-    run: inTurn(pasteInsert),
+    run: withFilesFirst(pasteInsert),
   },
   {
     id: "edit.duplicate",

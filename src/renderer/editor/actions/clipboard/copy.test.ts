@@ -9,6 +9,7 @@ import { group } from "../selection/group"
 import { toggleHidden } from "../selection/hide"
 import { copy, cut } from "./copy"
 import { duplicate } from "./duplicate"
+import { withFilesFirst } from "./footage"
 import { paste } from "./paste"
 
 vi.stubGlobal("navigator", { clipboard: { writeText: async () => {} } })
@@ -177,7 +178,7 @@ test("a clip that is pasted into another project plays its own file there, which
   })
   const pastedIn = async ({ project, asked }: typeof one) => {
     project.selection.select(null)
-    await paste(project)
+    await withFilesFirst(paste)(project)
     return asked["project:apply-edits"]!.mock.lastCall![1][0].jsx
   }
   const playing = (src: string) => expect.stringContaining(`src="${src}"`)

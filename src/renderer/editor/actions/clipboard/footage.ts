@@ -2,9 +2,10 @@
 
 import { isWebAddress, parseAddress } from "../../../../shared/media/src-name"
 import type { Edit } from "../../../../shared/source/edits"
-import type { ClipboardItem } from "../../elements/clipboard"
+import { type ClipboardItem, clipboard } from "../../elements/clipboard"
 import type { EditorProject } from "../../project/editor-project"
 import type { Libraries } from "../../project/library/libraries"
+import { inTurn } from "../in-turn"
 import { importFiles } from "../library/import-files"
 
 /** The files that a text names, as `src="…"` or `src={"…"}`. */
@@ -24,27 +25,48 @@ export function withFootage(libraries: Libraries, items: readonly ClipboardItem[
   })
 }
 
-/** Imports the files of copies that another project has, each once. The answer has edits name them as they are called here. */
-export async function bringFootage(
-  project: EditorProject,
-  items: readonly ClipboardItem[],
-): Promise<<Any extends Edit>(edit: Any) => Any> {
+/** The files of copies that go by another name in this project, or lack there, by what the copies call them. */
+function foreignFiles({ knownAsset }: Libraries, items: readonly ClipboardItem[]) {
+  const named = items.flatMap(({ files = {} }) => Object.entries(files))
+  return named.filter(([src, { id }]) => knownAsset(src)?.id !== id)
+}
+
+/** The same bytes can lie anywhere. */
+const pathOf = ({ own }: Libraries, file: { id: string }) => own.assets().find(({ id }) => id === file.id)?.path
+
+const missingFiles = (libraries: Libraries, items: readonly ClipboardItem[]) =>
+  foreignFiles(libraries, items).filter(([, file]) => pathOf(libraries, file) === undefined)
+
+/**
+ * Imports the files that are missing for a paste, each once, and then has it take its turn: to link files can take long, and
+ * all that people do waits for edits whose turn it is.
+ */
+export const withFilesFirst = (paste: Parameters<typeof inTurn>[0]) => (project: EditorProject) => {
+  const { items } = clipboard
+  if (missingFiles(project.libraries, items).length === 0) return inTurn(paste)(project)
+  const time = project.playback.heading()
+  return importMissing(project, items).then(() => inTurn(() => paste(project, time))(project))
+}
+
+async function importMissing(project: EditorProject, items: readonly ClipboardItem[]): Promise<void> {
   const { libraries } = project
-  const foreign = () =>
-    items
-      .flatMap(({ files = {} }) => Object.entries(files))
-      .filter(([src, { id }]) => libraries.knownAsset(src)?.id !== id)
-  if (foreign().length === 0) return (edit) => edit
   // A project that was just opened may not have listed its files yet.
-  const scopes = new Set(foreign().map(([src]) => parseAddress(src)?.scope))
+  const scopes = new Set(missingFiles(libraries, items).map(([src]) => parseAddress(src)?.scope))
   await Promise.all(Array.from(scopes, (scope) => (scope ? libraries.others[scope] : libraries.own).load()))
-  // The same bytes can lie anywhere.
-  const pathOf = (file: { id: string }) => libraries.own.assets().find(({ id }) => id === file.id)?.path
-  const missing = foreign().flatMap(([, file]) => (pathOf(file) === undefined ? file.source : []))
+  const missing = missingFiles(libraries, items).map(([, { source }]) => source)
   await importFiles(project, [...new Set(missing)])
-  // What can't be linked, as it is away now, is found by its place once it is back.
-  const names = new Map(foreign().map(([src, file]) => [src, pathOf(file) ?? file.source]))
-  return (edit) => (edit.kind === "insert" ? { ...edit, ...renamed(edit, names) } : edit)
+}
+
+/** Has the edits of a paste name files as they are called in this project. */
+export function asCalledHere(
+  libraries: Libraries,
+  items: readonly ClipboardItem[],
+): <Any extends Edit>(edit: Any) => Any {
+  // What couldn't be linked, as it is away now, is found by its place once it is back.
+  const names = new Map(
+    foreignFiles(libraries, items).map(([src, file]) => [src, pathOf(libraries, file) ?? file.source]),
+  )
+  return (edit) => (edit.kind === "insert" && names.size > 0 ? { ...edit, ...renamed(edit, names) } : edit)
 }
 
 function renamed({ jsx, props }: Extract<Edit, { kind: "insert" }>, names: ReadonlyMap<unknown, string>) {

@@ -8,7 +8,7 @@ import { countedClips } from "../../elements/counted"
 import { reIds } from "../../elements/element-ids"
 import type { EditorProject } from "../../project/editor-project"
 import { unlocked } from "../selection/selected"
-import { bringFootage } from "./footage"
+import { asCalledHere } from "./footage"
 
 const LOOK_TAGS: ReadonlySet<string> = new Set([...PAINT_TAGS, "stroke", "shadow", "effect", "animation"])
 
@@ -17,16 +17,14 @@ export const isLook = ({ tag }: { tag: string }) => LOOK_TAGS.has(tag)
 
 /** Gives what was copied of one clip's look to others. Beside them it would change the whole scene. */
 export async function pasteLook(
-  project: EditorProject,
+  { timeline, edits, libraries }: EditorProject,
   items: readonly ClipboardItem[],
   clips: readonly SceneNode[],
 ): Promise<void> {
-  const { timeline, edits } = project
   const free = [...new Set(unlocked(timeline, clips).map(wholeClip))]
   if (free.length === 0) return
-  const named = await bringFootage(project, items)
   await edits.write(
-    free.flatMap((clip) => planLook(items, clip)).map(named),
+    free.flatMap((clip) => planLook(items, clip)).map(asCalledHere(libraries, items)),
     undefined,
     `Paste look to ${countedClips(free)}`,
   )

@@ -15,7 +15,7 @@ import { notify } from "../../ui/toast"
 import { frameOrCut } from "../cutting/frame-or-cut"
 import { selectedElements } from "../selection/selected"
 import { writeCuts } from "../write-cuts"
-import { bringFootage } from "./footage"
+import { asCalledHere } from "./footage"
 import { layerClock } from "./layer-clock"
 import { pasteKeys } from "./paste-keys"
 import { isLook, pasteLook } from "./paste-look"
@@ -62,8 +62,8 @@ export async function paste(project: EditorProject, time = project.playhead.time
     notify(pasted.error, "error")
     return
   }
-  const named = await bringFootage(project, items)
-  const result = await project.edits.write(pasted.edits.map(named), undefined, `Paste ${countedClips(items)}`)
+  const edits = pasted.edits.map(asCalledHere(project.libraries, items))
+  const result = await project.edits.write(edits, undefined, `Paste ${countedClips(items)}`)
   if (!result) return
   settle(project, result, pasted.edits, pasted.landed, pasted.end)
   noteTwins(result)
@@ -83,9 +83,8 @@ export async function pasteInsert(project: EditorProject, time = project.playhea
   const shown = { tracks: timeline.tracks(), view: project.view.tracks(), fps: project.picture.fps() }
   const isBeside = (id: string) => hasClip(project.picture.scene(), id)
   const { plan, inserts, landed } = planPasteInsert(timeline.model(), items, scene, at, shown, isBeside)
-  const named = plan.error === undefined ? await bringFootage(project, items) : undefined
-  const label = `Paste insert ${counted(items.length, "element")}`
-  const result = await writeCuts(project, plan, label, named ? inserts.map(named) : [])
+  const copies = inserts.map(asCalledHere(project.libraries, items))
+  const result = await writeCuts(project, plan, `Paste insert ${counted(items.length, "element")}`, copies)
   if (!result) return
   settle(project, result, inserts, landed, at + plan.delta)
   noteTwins(result)
