@@ -1,4 +1,4 @@
-import { copyFile, mkdir, readFile, readlink, rename, rm, symlink, writeFile } from "node:fs/promises"
+import { copyFile, mkdir, readFile, readlink, rename, rm, stat, symlink, utimes, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { beforeEach, expect, test, vi } from "vitest"
 import type { Asset } from "../../shared/media/library"
@@ -223,6 +223,15 @@ test("a name that is mended at once goes to the same file, which the film plays"
   expect(Object.keys(await listed())).toEqual(["Interview.mp4"])
   await undo()
   expect(Object.keys(await listed())).toEqual(["Intreview.mp4"])
+})
+
+test("another take that is as large and as old is another file", async () => {
+  await on.write(asset("a.wav"), "take 1")
+  const { id } = (await listed())["a.wav"]!
+  const { atime, mtime } = await stat(asset("a.wav"))
+  await writeFile(asset("a.wav"), "take 2")
+  await utimes(asset("a.wav"), atime, mtime)
+  expect((await listed())["a.wav"]!.id).not.toBe(id)
 })
 
 test("only the file that was to be removed goes, not the one that has its name by then", async () => {

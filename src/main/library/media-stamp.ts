@@ -11,11 +11,12 @@ import { remember } from "../../shared/remember"
 import { sha1 } from "../files/content"
 import { type FileVersion, fileVersion } from "../files/file-version"
 import { probe } from "../media/probe"
+import { takeStamp } from "../media/take-stamp"
 
 export async function mediaStamp(path: string, known?: Stats): Promise<string> {
   const found = known ?? (await stat(path))
   if (found.isDirectory()) return stampOfAll(await framesIn(path))
-  const own = fileStamp(found)
+  const own = await takeStamp(path, found)
   const beside = /\.json$/i.test(path) ? await filesBeside(path) : []
   return beside.length > 0 ? `${own}-${await stampOfAll(beside)}` : own
 }

@@ -29,7 +29,7 @@ test("a src is known by what it is, and its stamp by the file", async () => {
   const abs = await files.make("project/assets/film.mp4", ...film)
   await utimes(abs, 5, 5)
   const { stamp, info } = await resolveMedia(sources, "p", "film.mp4")
-  expect(stamp).toMatch(/^\d+-5000$/)
+  expect(stamp).toMatch(/^\d+-5000-[\da-f]{8}$/)
   expect(info).toMatchObject({
     type: "video",
     width: 64,

@@ -19,8 +19,6 @@ import { OfflineSource } from "./library-file"
 import { framesIn, mediaStamp } from "./media-stamp"
 import type { OfflineAsset, Sources } from "./sources"
 
-const MOST_STAMPS = 5000
-
 /** What a src names and what that is, as every window that plays it needs to know. */
 export async function resolveMedia(sources: Sources, project: string | undefined, src: string): Promise<ResolvedMedia> {
   let abs: string
@@ -46,7 +44,7 @@ export async function mediaStamps(
   project: string | undefined,
   srcs: readonly string[],
 ): Promise<Record<string, Stamp>> {
-  const stamps = srcs.slice(0, MOST_STAMPS).map(async (src): Promise<[string, Stamp] | undefined> => {
+  const stamps = srcs.map(async (src): Promise<[string, Stamp] | undefined> => {
     try {
       const abs = await sources.resolveSrc(project, src)
       return isWebAddress(abs) ? undefined : [src, await mediaStamp(abs)]

@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import type { Label } from "../../shared/plan/labels"
 import { applyPlanPatch, PLAN_KEYS, type Plan, type PlanPatch, readPlan } from "../../shared/plan/plan"
+import { versionOf } from "../files/file-version"
 import { missingFolder } from "../files/missing-folder"
 import { readPackageJson, updatePackageJson } from "../files/package-json"
 import type { ProjectRecord } from "../registry/registry"
@@ -10,7 +11,7 @@ import type { ProjectRecord } from "../registry/registry"
 // Each project's plan, read from its package.json: a list of projects costs one look at each file.
 
 export class Plans {
-  /** By project folder, with the size and time of the file that the plan was read from. */
+  /** By project folder, with the version of the file that the plan was read from. */
   readonly #read = new Map<string, { stamp: string; plan: Plan | undefined }>()
 
   async planOf(dir: string): Promise<Plan | undefined> {
@@ -80,5 +81,5 @@ export class Plans {
 
 async function stampOf(dir: string): Promise<string | undefined> {
   const file = await stat(join(dir, "package.json")).catch(() => undefined)
-  return file && `${file.size}:${file.mtimeMs}`
+  return file && versionOf(file)
 }

@@ -2,6 +2,7 @@ import { readFile, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { RECORDS_FILE } from "../../../shared/publish/job"
 import { utf8 } from "../../files/content"
+import { versionOf } from "../../files/file-version"
 import { ifUnreadable } from "../../files/if-missing"
 import { TEMP_PREFIX } from "../../files/write-file"
 import { changedByOthers } from "../../projects/lasting-settings"
@@ -55,7 +56,7 @@ export async function snapshot(dir: string, earlier?: Snapshot): Promise<Snapsho
       continue
     }
     if (files.size === FILES_MAX || total + found.size > TOTAL_MAX) return { files, skipped, partial: true }
-    const stamp = `${found.size}:${found.mtimeMs}`
+    const stamp = versionOf(found)
     const known = earlier?.files.get(path)
     const text = known?.stamp === stamp ? known.text : await readText(file)
     if (text === null) skipped.add(path)

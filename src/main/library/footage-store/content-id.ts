@@ -2,6 +2,8 @@ import { createHash, type Hash } from "node:crypto"
 import { createReadStream, type Stats } from "node:fs"
 import { type FileHandle, open, realpath, stat } from "node:fs/promises"
 import { pipeline } from "node:stream/promises"
+import { remember } from "../../../shared/remember"
+import { versionOf } from "../../files/file-version"
 import { sameFile } from "../../files/paths"
 
 // What names a file's bytes wherever they lie. Of a long film only three pieces are read, so two takes that differ
@@ -12,26 +14,16 @@ const MIB = 1024 * 1024
 export interface FileStamp {
   source: string
   size: number
-  /** Milliseconds, with their fraction. */
-  mtime: number
+  version: string
 }
 
-export function stampOf(source: string, { size, mtimeMs }: Stats): FileStamp {
-  return { source, size, mtime: mtimeMs }
+export function stampOf(source: string, found: Stats): FileStamp {
+  return { source, size: found.size, version: versionOf(found) }
 }
 
-const ids = new Map<string, Promise<string>>()
+const knownId = remember(({ source, size }: FileStamp) => hash(source, size), { most: 100_000 })
 
-export function contentId({ source, size, mtime }: FileStamp): Promise<string> {
-  const key = `${source}:${size}:${mtime}`
-  let id = ids.get(key)
-  if (!id) {
-    id = hash(source, size)
-    ids.set(key, id)
-    id.catch(() => ids.delete(key))
-  }
-  return id
-}
+export const contentId = ({ source, size, version }: FileStamp) => knownId({ source, size, version })
 
 /** Whether two files hold the same bytes, links followed. */
 export async function sameContent(a: string, b: string): Promise<boolean> {

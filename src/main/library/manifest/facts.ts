@@ -49,6 +49,16 @@ export class Readings<T> {
 const ids = new Readings<string>()
 const probes = new Readings<Probed>()
 
+/** The version of each file when it was first seen in this run. */
+const firstSeen = new Map<string, string>()
+
+/** Whether something was done to a file since: another take may be as large and as old as the one on record. */
+function isTouched({ source, version, keptId }: Found): boolean {
+  const first = firstSeen.get(source) ?? version
+  firstSeen.set(source, first)
+  return keptId === undefined && first !== version
+}
+
 /** Gives what is known of files now, and has the rest read. */
 export function learnFacts(
   files: readonly Found[],
@@ -60,9 +70,9 @@ export function learnFacts(
   const factsOf = (file: Found): Facts => {
     const record = records.get(file.path)
     const same = record && isUnchanged(file, record) ? record : undefined
-    const stamp = `${file.source}:${file.size}:${file.mtime}`
+    const stamp = `${file.source}:${file.version}`
 
-    let id = file.keptId ?? same?.id
+    let id = file.keptId ?? (isTouched(file) ? undefined : same?.id)
     // Other bytes may have been stored under its id since.
     const twin = file.keptId || file.isLinked || !id ? undefined : stored.get(id)
     if (id === undefined || twin) {
@@ -71,7 +81,8 @@ export function learnFacts(
       if (id === undefined) reading.ids.push(ids.read(key, () => idOf(file, stored, storedAt)))
     }
 
-    const known = (same && recordedProbe(file, same)) ?? probes.known(stamp)
+    const isStill = same && (id === undefined || id === same.id)
+    const known = (isStill && recordedProbe(file, same)) || probes.known(stamp)
     if (!known) reading.probes.push(probes.read(stamp, () => probeAsset(file)))
     return { id, kind: known?.kind ?? file.kind, probed: known?.probed }
   }
@@ -101,12 +112,12 @@ async function idOf(
   stored: ReadonlyMap<string, string>,
   storedAt: (entry: string) => Promise<string | null>,
 ): Promise<string> {
-  const { source, size, mtime, frames, isLinked, hasTwins } = file
+  const { source, size, version, frames, isLinked, hasTwins } = file
   try {
     if (frames) return await sequenceId(frames)
-    if (isLinked) return await contentId({ source, size, mtime })
+    if (isLinked) return await contentId({ source, size, version })
     const kept = hasTwins ? await storedAt(file.entry) : null
-    return kept ?? (await idInStore(stored, { source, size, mtime })).id
+    return kept ?? (await idInStore(stored, { source, size, version })).id
   } catch {
     return sha1(`${size}:${source}`).slice(0, 16)
   }

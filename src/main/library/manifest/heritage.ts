@@ -95,7 +95,7 @@ export function heritageOf(
     const original = owing.get(id)?.findLast(({ path, source }) => {
       const other = typeof source === "string" ? source : join(dir, "assets", path)
       if (file.frames || other === file.source) return true
-      const key = `${file.source}:${file.size}:${file.mtime}:${other}`
+      const key = `${file.source}:${file.version}:${other}`
       // One that can't be read now is told by its id alone.
       const compare = () => sameContent(file.source, other).catch(() => true)
       if (copies.known(key) === undefined) comparing.push(copies.read(key, compare))

@@ -3,6 +3,7 @@ import { lstat, readdir, readlink, realpath, stat } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import pLimit, { type LimitFunction } from "p-limit"
 import { type AssetKind, kindOf } from "../../../shared/media/assets"
+import { versionOf } from "../../files/file-version"
 import { ifUnreadable } from "../../files/if-missing"
 import { isBelow } from "../../files/paths"
 import { isDownload } from "../../projects/source/file-kinds"
@@ -52,6 +53,7 @@ export interface Found {
   size: number
   /** Milliseconds, with their fraction. */
   mtime: number
+  version: string
   /** Of a sequence, the full paths in order. */
   frames?: string[]
   /** Its bytes lie outside of the library. */
@@ -195,7 +197,7 @@ async function lookAt(place: Place, found: Stats, origin: Origin, ground: Ground
   const { path, at, real, depth, within } = place
   const isLinked = !isBelow(ground.root, origin.source)
   const hasTwins = found.isFile() && found.nlink > 1
-  const file = { ...origin, path, entry: at, mtime: found.mtimeMs, isLinked, hasTwins }
+  const file = { ...origin, path, entry: at, mtime: found.mtimeMs, version: versionOf(found), isLinked, hasTwins }
   if (found.isFile()) return { ...NOTHING, files: [{ ...file, kind: kindOf(path), size: found.size }] }
   if (!found.isDirectory()) return NOTHING
 

@@ -6,6 +6,7 @@ import { isRecord } from "../../../shared/is-record"
 import { sha1 } from "../../files/content"
 import { readJson } from "../../files/json"
 import { writeFileAtomic } from "../../files/write-file"
+import { takeStamp } from "../take-stamp"
 import { envelopeOf } from "./envelope"
 import { findOffset, type SyncMeasure } from "./find-offset"
 
@@ -56,7 +57,7 @@ async function measureFiles(reference: string, clip: string): Promise<SyncMeasur
 
 async function identity(path: string): Promise<string> {
   const file = await stat(path).catch(() => undefined)
-  if (file?.isFile()) return `${path}:${file.size}:${file.mtimeMs}`
+  if (file?.isFile()) return `${path}:${await takeStamp(path, file)}`
   throw invalidInput(`syncTo needs a local audio or video file, and ${path} is not one.`)
 }
 

@@ -1,9 +1,9 @@
 import { readdir, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
-import { fileStamp } from "../../../shared/media/stamp"
 import { sha1 } from "../../files/content"
 import { ifUnreadable } from "../../files/if-missing"
 import { ownFile, ownFolder } from "../../files/own-files"
+import { takeStamp } from "../take-stamp"
 
 // What was computed from a project's media to show it, kept in the project and made again on demand.
 
@@ -19,7 +19,10 @@ export function cacheFile(projectDir: string, kind: CacheKind, name: string): Pr
 
 /** A name for what is computed from a file: a file that was replaced has another one. */
 export async function cacheKey(path: string, extra: string): Promise<string> {
-  const state = await stat(path).then(fileStamp, () => "unknown")
+  const state = await stat(path).then(
+    (found) => takeStamp(path, found),
+    () => "unknown",
+  )
   return sha1(`${path}:${state}:${extra}`).slice(0, 24)
 }
 

@@ -1,5 +1,5 @@
 import { subscribe, unsubscribe } from "node:diagnostics_channel"
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
+import { chmod, copyFile, mkdir, mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { readLogs } from "../../log/log"
@@ -27,6 +27,23 @@ test("a clip's waveform is made once, and none for a clip without sound", async 
   const silent = await files.make("silent.mp4", "-f", "lavfi", "-i", "color=s=64x36:d=0.2")
   expect(await clipPeaks(files.path, silent)).toBeNull()
   expect(await readdir(cache)).toHaveLength(1)
+})
+
+test("another take that is as large and as old shows its own waveform, also after the next start", async () => {
+  const take = (name: string, volume: number) =>
+    files.make(name, "-f", "lavfi", "-i", `aevalsrc='${volume}*sin(9*t)':s=8000:d=2`)
+  const [quiet, loud] = [await take("track 1.wav", 0.1), await take("track 2.wav", 1)]
+  const loudest = async () => Math.max(...(await clipPeaks(files.path, quiet))!)
+  const { atime, mtime } = await stat(quiet)
+  const before = await loudest()
+  await copyFile(loud, quiet)
+  await utimes(quiet, atime, mtime)
+  expect(await loudest()).toBeGreaterThan(2 * before)
+  // What a saved version does to a file.
+  await chmod(quiet, 0o444)
+  const kept = await readdir(join(files.path, ".pelmor", "cache", "peaks"))
+  await loudest()
+  expect(await readdir(join(files.path, ".pelmor", "cache", "peaks"))).toEqual(kept)
 })
 
 test("thumbnails share a grid of half seconds, and a cut-short one is made again", async () => {

@@ -1,0 +1,36 @@
+import type { Stats } from "node:fs"
+import { open } from "node:fs/promises"
+import pLimit from "p-limit"
+import { fileStamp } from "../../shared/media/stamp"
+import { remember } from "../../shared/remember"
+import { sha1 } from "../files/content"
+import { type FileVersion, versionOf } from "../files/file-version"
+
+// Recorders write a track for each microphone, all as large and as old as one another, and copies keep both. So what is
+// shown of a file, and kept of it from run to run, also goes by a glance into it. A saved version changes none of that.
+
+const GLANCES = [0.25, 0.5, 0.75]
+const GLANCE_BYTES = 4096
+
+export async function takeStamp(path: string, found: Stats): Promise<string> {
+  if (!found.isFile()) return fileStamp(found)
+  const glance = await glanceInto({ path, size: found.size, version: versionOf(found) }).catch(() => "unread")
+  return `${fileStamp(found)}-${glance}`
+}
+
+/** Thousands are asked for at once, and no program may open that many. */
+const turn = pLimit(16)
+
+const glanceInto = remember((file: FileVersion & { size: number }) => turn(() => readGlance(file)), { most: 100_000 })
+
+async function readGlance({ path, size }: FileVersion & { size: number }): Promise<string> {
+  const file = await open(path)
+  try {
+    const places = GLANCES.map((part) => Math.floor(size * part))
+    const buffer = Buffer.alloc(places.length * GLANCE_BYTES)
+    for (const [i, position] of places.entries()) await file.read(buffer, i * GLANCE_BYTES, GLANCE_BYTES, position)
+    return sha1(buffer).slice(0, 8)
+  } finally {
+    await file.close()
+  }
+}
