@@ -8,6 +8,7 @@ import { maskTarget } from "./mask-target"
 
 test.each([
   ["the whole video", { time: 0.5 }, { seedFrame: 15, first: 0, count: 60 }],
+  ["from the frame that is on screen then", { time: 0.53, start: 0.53 }, { seedFrame: 15, first: 15, count: 45 }],
   ["from a start to the end", { time: 1.5, start: 1 }, { seedFrame: 45, first: 30, count: 30 }],
   ["no further than the end", { time: 1, start: 1, end: 9 }, { seedFrame: 30, first: 30, count: 30 }],
   ["at least one frame", { time: 1, start: 1, end: 1.001 }, { seedFrame: 30, first: 30, count: 1 }],

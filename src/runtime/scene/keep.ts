@@ -36,15 +36,26 @@ export function keepRanges(keep: unknown, fps = FPS): { ranges: KeepRange[]; pro
 /** Where each usable range plays. Each part starts exactly where the one before it ends. */
 export function cutLayout(keep: unknown, start = 0, rate = 1, fps = FPS): Part[] {
   const speed = rate > 0 ? rate : 1
+  const { ranges } = keepRanges(keep, fps)
   let at = snapToFrame(start, fps)
-  return keepRanges(keep, fps).ranges.map(({ index, sourceIn, sourceOut }) => {
-    const length = sourceOut - sourceIn
-    const end = round(speed === 1 ? at + length : snapToFrame(at + length / speed, fps), 6)
-    const part = { index, sourceIn, sourceOut, start: at, end }
+  /** Where the stretch of the file began to play that the range goes on with: a split changes none of its frames. */
+  let stretch = { sourceIn: 0, start: at }
+  return ranges.map((range, i) => {
+    if (!meets(ranges[i - 1], range)) stretch = { sourceIn: range.sourceIn, start: at }
+    const isSplit = speed !== 1 && meets(range, ranges[i + 1])
+    const cut = stretch.start + ((isSplit ? range.raw[1] : range.sourceOut) - stretch.sourceIn) / speed
+    const end = round(speed === 1 ? cut : snapToFrame(cut, fps), 6)
+    const sourceAt = (time: number) =>
+      speed === 1 ? range.sourceIn : stretch.sourceIn + (time - stretch.start) * speed
+    const sourceOut = isSplit ? sourceAt(end) : range.sourceOut
+    const part = { index: range.index, sourceIn: sourceAt(at), sourceOut, start: at, end }
     at = end
     return part
   })
 }
+
+const meets = (range: KeepRange | undefined, next: KeepRange | undefined) =>
+  range !== undefined && next !== undefined && Math.abs(range.raw[1] - next.raw[0]) < 0.0005
 
 /** The words that the parts keep, at the times they play, counted from the start of the first part. */
 export function followTranscript(transcript: Transcript, parts: readonly Part[], rate = 1): Transcript {

@@ -56,6 +56,16 @@ test("clips that end and start on one frame abut", async () => {
   expect(["a", "b", "c"].map((id) => abuts(project.picture, nodeOf(id)))).toEqual([true, false, false])
 })
 
+test("at 60 frames a second clips abut on every frame, and not over a gap of one", async () => {
+  const clip = (id: string, start: number, end: number) => node("rect", { ...at(id), start, end })
+  const row = node("sequence", at("row"), clip("a", 0, 1.017), clip("b", 1.017, 2), clip("c", 2.017, 3))
+  const { project } = testProject(() => scene({ fps: 60 }, row))
+  await project.load()
+  await settled()
+  const found = ["a", "b"].map((id) => abuts(project.picture, project.picture.node(`index.tsx:${id}`)!))
+  expect(found).toEqual([true, false])
+})
+
 test("a dissolve of two selected clips lies between them, and nobody hears that the last one leads nowhere", async () => {
   const { project, written } = await film()
   const dissolve = entryById("transition.dissolve")!

@@ -4,6 +4,7 @@ import { clocks, inSpan } from "../../../../runtime/timing/spans"
 import { exactRate, shownFrame } from "../../../../shared/frame-rate"
 import { frameTime } from "../../../../shared/time"
 import { TestFilm } from "../test-film"
+import { planStretch } from "../trim/slip-slide"
 import { planAddEdit } from "./add-edit"
 
 const exact = (fps: number) => exactRate(fps).value
@@ -56,6 +57,33 @@ test.each([23.976, 25, 29.97, 30, 60])("at %s frames a second splits change no f
     const before = [fps, 24].map((footage) => pictures(film, footage))
     await splitAtRandom(film, random)
     expect([fps, 24].map((footage) => pictures(film, footage))).toEqual(before)
+  }
+})
+
+test.each([1, 0.5, 1.3, 2])("splits of a cut clip change no frame at speed %s", async (speed) => {
+  const random = seeded(8)
+  const at = onFrames(30)
+  const keep = [0, 5, 10].map((second) => [at(second + random()), at(second + 2 + random())])
+  const clip = `<video id="talk" src="talk.mp4" playbackRate={${speed}} keep={${JSON.stringify(keep)}} />`
+  const film = await TestFilm.open(clip, 30)
+  const before = pictures(film, 30)
+  await splitAtRandom(film, random)
+  expect(pictures(film, 30)).toEqual(before)
+})
+
+test("a clip that is stretched up to the next one ends where that starts", async () => {
+  const random = seeded(2)
+  for (const fps of [24, 29.97, 60]) {
+    const at = (frame: number) => Math.round((frame / exact(fps)) * 1000) / 1000
+    const [frames, gap] = [100 + Math.floor(random() * 300), 1 + Math.floor(random() * 40)]
+    const film = await TestFilm.open(
+      `<video id="a" src="a.mp4" sourceIn={${at(30)}} sourceOut={${at(30 + frames)}} />
+       <video id="b" src="b.mp4" start={${at(frames + gap)}} end={${at(frames + gap + 20)}} />`,
+      fps,
+    )
+    await film.write(planStretch(film.ctx(), film.clip("a"), "out", gap / exact(fps)))
+    const shown = pictures(film, fps).map((picture) => picture.replace(/ \d+/g, ""))
+    expect(shown).toEqual([...Array(frames + gap).fill("a.mp4"), ...Array(20).fill("b.mp4")])
   }
 })
 

@@ -1,4 +1,4 @@
-import { LATE_FRAME_S } from "../../../../shared/time"
+import { shownFrame } from "../../../../shared/frame-rate"
 import type { Films } from "../exact/films"
 import { FrameSource, showPixels } from "../exact/frame-source"
 import type { Pixels } from "../exact/pixels"
@@ -68,7 +68,7 @@ export class ReadFilm {
   }
 
   show(time: number, isPlaying: boolean): void {
-    const now = Math.max(0, Math.floor((time + LATE_FRAME_S - this.#first) * this.#fps))
+    const now = shownFrame(time - this.#first, this.#fps)
     if (now < this.#now || now > this.#now + AHEAD) this.#forget()
     this.#now = now
     this.#time = time
