@@ -15,6 +15,7 @@ export interface CageEntry {
   /** None for a look at a program, in which no model works. */
   cageDir?: string
   env: HostEnv
+  keptFor?: string
 }
 
 /** Whether a program lives in a cage on this machine. */
@@ -24,10 +25,10 @@ export async function isCageable({ harness, cageDir, env }: CageEntry): Promise<
 
 /** The same start in a cage with these folders, where there can be one. */
 export async function inCage(start: AgentStart, entry: CageEntry, roots: Roots): Promise<AgentStart> {
-  const { harness, cageDir, env } = entry
+  const { harness, cageDir, env, keptFor } = entry
   const found = cageDir && belongings[harness] ? await findCage(env, cageDir) : undefined
   if (!cageDir || !found || !("tools" in found)) return start
-  return { ...start, cage: await Cage.build(start, { harness, cageDir, roots }, found.tools) }
+  return { ...start, cage: await Cage.build(start, { harness, cageDir, roots, keptFor }, found.tools) }
 }
 
 /** What a program has of its own there when it works in this folder; none without a cage. */

@@ -8,6 +8,9 @@ export interface Mount {
   access: Access
 }
 
+export const reading = (at: string, from = at): Mount => ({ at, from, access: "read" })
+export const writing = (at: string, from = at): Mount => ({ at, from, access: "write" })
+
 export const bwrapBinds = (mounts: readonly Mount[]): string[] =>
   mounts.flatMap(({ at, from, access }) => [access === "write" ? "--bind-try" : "--ro-bind-try", from, at])
 

@@ -14,7 +14,8 @@ pin() {
 }`
 
 /**
- * WORLD NET PORTS REPOSITORY UNSHARE PASTA BWRAP ARGUMENTS…: runs as the root of a namespace of its own, so it may mount for itself.
+ * WORLD NET PORTS REPOSITORY UNSHARE PASTA BWRAP PROGRAM…: runs as the root of a namespace of its own, so it may mount for
+ * itself. What bwrap is told else stands in a file, since every user of the machine sees command lines.
  * WORLD becomes the root folder of the cage, and what is mounted there later appears in the cage. The network of the cage
  * has the internet, and of this machine's own services those at PORTS.
  */
@@ -27,7 +28,7 @@ mount -t tmpfs -o mode=0755 cage "$world" && mount --make-shared "$world" || exi
 setpriv --pdeathsig KILL "$pasta" --quiet --foreground --pid "$world.pid" --config-net --no-map-gw \\
   -t none -u none -T "$ports" -U 53 --netns-only --netns "$net" < /dev/null > /dev/null &
 until [ -s "$world.pid" ]; do kill -0 $! 2> /dev/null || exit 125; sleep 0.01; done
-exec nsenter --net="$net" "$bwrap" --bind "$world" / "$@"`
+exec nsenter --net="$net" "$bwrap" --bind "$world" / --args 8 -- "$@" 8< "$world.args"`
 
 /**
  * WORLD, and then any of \`close PATH\`, \`read FROM PATH\` and \`write FROM PATH\`: changes the cage while it is lived in. What

@@ -72,9 +72,12 @@ test.each<[object, string[]]>([
 test("a sandbox's refusals are found in what a command printed", async () => {
   const output = `Traceback: Operation not permitted: '/srv/a.txt'
 sh: 1: cannot create /srv/b.txt: Read-only file system
-error: /srv/c.txt not found`
+cat: /srv/c.txt: No such file or directory
+cat: /etc/hostname: No such file or directory`
   const gate = new FolderGate({ workspace: [], readable: ["/srv/b.txt"] })
-  expect(told(await refusedReaches(gate, output, "/"))).toEqual(["read /srv/a.txt", "write /srv/b.txt"])
+  // What is there and was not found is closed in a cage.
+  const found = ["read /srv/a.txt", "write /srv/b.txt", "read /etc/hostname"]
+  expect(told(await refusedReaches(gate, output, "/"))).toEqual(found)
 })
 
 test("a card tells what is done where, and offers to open the folder", async () => {

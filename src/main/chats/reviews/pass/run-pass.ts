@@ -52,7 +52,9 @@ export async function runReviewPass(run: ReviewRun): Promise<ReviewOutput> {
   const output: ReviewOutput = { text: "", calls: Object.fromEntries(REVIEW_PASS_TOOLS.map((tool) => [tool, 0])) }
   const state: ParseState = { tools: new Map() }
   const given = { bin, args, cwd, env: agentEnv(env, { ...mcpTokenEnv(mcpToken), ...own }) }
-  const start = await inCage(given, run, { write: [cwd], read: [await realPath(projectDir)] })
+  const film = await realPath(projectDir)
+  // What the agent that made the film left for its own next start is none of a reviewer's.
+  const start = await inCage(given, { ...run, keptFor: `review ${film}` }, { write: [cwd], read: [film] })
   let program!: AgentProcess
   const gone = new Promise<number | undefined>((gone) => {
     program = new AgentProcess(start, { line: (line) => hear(harness, line, state, output), gone })

@@ -369,7 +369,8 @@ export class AcpSession implements Session {
     this.#tools.set(id, item)
     const isRunning = item.status === "running"
     this.#options.emit({ type: isRunning ? "item.started" : "item.completed", item })
-    if (!this.#sandbox || isRunning || !item.output) return
+    const isHeld = this.#sandbox !== undefined || this.#program.isCaged
+    if (!isHeld || isRunning || !item.output) return
     const command = acpCommand({ rawInput: item.input, kind: "execute", title: item.title })
     this.#requests.checkOutput(item.output, command?.line)
   }

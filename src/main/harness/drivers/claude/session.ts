@@ -137,7 +137,11 @@ class ClaudeSession implements Session {
       const process = this.#launch(await this.#startOf(instructions, sandbox))
       try {
         const late = `Claude Code did not start within ${STARTUP_TIMEOUT_MS / 1000} s.`
-        await this.#call({ subtype: "initialize", hooks: hooks(this.#sandboxed) }, STARTUP_TIMEOUT_MS, late)
+        await this.#call(
+          { subtype: "initialize", hooks: hooks(this.#isCaged || this.#sandboxed) },
+          STARTUP_TIMEOUT_MS,
+          late,
+        )
       } catch (error) {
         process.killNow()
         await this.#recover(process, error as Error)
@@ -383,7 +387,7 @@ class ClaudeSession implements Session {
   }
 }
 
-function hooks(sandboxed: boolean) {
+function hooks(areCommandsHeld: boolean) {
   const hook = (matcher: string, id: string, timeout: number) => ({ matcher, hookCallbackIds: [id], timeout })
   // Anchored: the name of a server's tool may begin like a file tool's.
   const oneOf = (tools: readonly string[]) => `^(${tools.join("|")})$`
@@ -392,7 +396,7 @@ function hooks(sandboxed: boolean) {
       hook(ASK_USER_QUESTION, HOOKS.question, HOOK_TIMEOUT_S),
       hook(oneOf(FOLDER_TOOLS), HOOKS.folder, HOOK_TIMEOUT_S),
     ],
-    ...(sandboxed && { PostToolUseFailure: [hook(oneOf(COMMAND_TOOLS), HOOKS.refusal, HOOK_TIMEOUT_S)] }),
+    ...(areCommandsHeld && { PostToolUseFailure: [hook(oneOf(COMMAND_TOOLS), HOOKS.refusal, HOOK_TIMEOUT_S)] }),
   }
 }
 

@@ -41,7 +41,9 @@ export function codexItem(raw: Fields, isCompleted: boolean): Item | undefined {
   return isCompleted ? tool : { ...tool, status: "running" }
 }
 
-export const changedPaths = ({ changes }: Fields) => recordsOf(changes).flatMap(({ path }) => textOf(path) ?? [])
+/** A file that is moved has two. */
+export const changedPaths = ({ changes }: Fields) =>
+  recordsOf(changes).flatMap(({ path, kind }) => [path, fieldsOf(kind).move_path].flatMap((name) => textOf(name) ?? []))
 
 export function commandLine(command: unknown): string {
   const line = Array.isArray(command) ? command.join(" ") : String(command ?? "")

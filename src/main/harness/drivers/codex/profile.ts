@@ -1,6 +1,7 @@
+import { existsSync } from "node:fs"
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
-import { mountFolders, packageFolder, type Roots } from "../../folder-rule/host-folders"
+import { mountFolders, packageFolder, type Roots, SYSTEM_FOLDERS } from "../../folder-rule/host-folders"
 import { isWithin, realHome, realPath } from "../../folder-rule/paths"
 import type { SessionOptions } from "../../session"
 
@@ -67,9 +68,10 @@ function profile(modes: ReadonlyMap<string, "read" | "write">): string[] {
 /** Codex's sandbox has its own. */
 const KERNEL_FOLDERS = ["/dev", "/proc"]
 
-/** The top folders of the disk that hold neither the home folder nor other disks. */
+/** On macOS the top folders of the disk that hold neither the home folder nor other disks. */
 async function systemFolders(home: string): Promise<string[]> {
   if (process.platform === "win32") return []
+  if (process.platform === "linux") return SYSTEM_FOLDERS.filter((folder) => existsSync(folder))
   const closed = [home, ...mountFolders(), ...KERNEL_FOLDERS]
   const top = (await readdir("/", { withFileTypes: true })).filter(
     (entry) => entry.isDirectory() || entry.isSymbolicLink(),

@@ -23,7 +23,11 @@ test("a turn shows what Codex does, and asks for what leaves its sandbox", async
     { type: "image", data: "AA==", mimeType: "image/png" },
   ]
   const capture = { id: "m1", type: "mcpToolCall", server: "pelmor", tool: "capture", result: { content } }
-  const change = { id: "f1", type: "fileChange", changes: [{ path: "/srv/films/a.txt" }] }
+  const change = {
+    id: "f1",
+    type: "fileChange",
+    changes: [{ path: "/srv/films/a.txt", kind: { move_path: "/srv/b.txt" } }],
+  }
   const steps = [
     ...started,
     { hear: { method: "turn/start", params: { threadId: "t1", model: "m1", input: [{ text: "Go" }] } } },
@@ -59,7 +63,7 @@ test("a turn shows what Codex does, and asks for what leaves its sandbox", async
     "assistant: On it.",
     expect.stringMatching(/^Run: npm test\n.* -> Deny$/),
     "Run failed: ",
-    "Change files outside this project\n/srv/films/a.txt -> Allow once",
+    "Change files outside this project\n/srv/films/a.txt\n/srv/b.txt -> Allow once",
     "Edit done: ",
     "capture done: A frame.",
     "Which? -> A",
