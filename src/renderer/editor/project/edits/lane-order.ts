@@ -30,10 +30,10 @@ const CAPTIONS = 100
  */
 export function laneOrder(
   picture: Picture,
-  timeline: Pick<TimelineLink, "view">,
+  timeline: Pick<TimelineLink, "tracks">,
   shown: Iterable<ShownEdits>,
 ): (edits: readonly Edit[]) => MoveEdit[] {
-  const tracks = timeline.view()?.tracks()
+  const tracks = timeline.tracks()
   const parent = picture.scene()?.source
   if (!tracks || parent === undefined) return () => []
   let known: { mount: PreviewMount; written: Written[]; before: ReadonlyMap<string, Stacked> } | undefined

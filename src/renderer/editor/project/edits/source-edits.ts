@@ -51,7 +51,7 @@ interface SourceEditsParts {
   picture: ReturnType<typeof createPicture>
   selection: Selection
   view: Pick<ReturnType<typeof createViewState>, "savedWith">
-  timeline: Pick<ReturnType<typeof createTimelineLink>, "view" | "lanes" | "isLocked">
+  timeline: Pick<ReturnType<typeof createTimelineLink>, "view" | "tracks" | "lanes" | "isLocked">
   build: Pick<ReturnType<typeof createBuild>, "onMounted" | "reached" | "compileError">
 }
 

@@ -1,4 +1,4 @@
-import { type Accessor, createSignal } from "solid-js"
+import { type Accessor, createSignal, untrack } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { Ctx } from "../../cuts/clips/timed"
 import { KeptLanes } from "../../lanes/kept-lanes"
@@ -33,6 +33,8 @@ export interface TimelineLink {
   /** None while its panel doesn't stand. */
   view: Accessor<TimelineView | null>
   setView(view: TimelineView | null): void
+  /** The lanes of the scene on show, or those that it had as the timeline was last seen. */
+  tracks(): Tracks | undefined
   audioLanes: Accessor<readonly Lane[]>
   isLocked(node: SceneNode): boolean
   reveal(time: number): void
@@ -58,6 +60,7 @@ export function createTimelineLink(id: string, main: Main, { elements }: Pick<Vi
   const kept = new KeptLanes()
   const left = new Map<string, LaneHints>()
   let open: string | undefined
+  let seen: Tracks | undefined
   const audioLanes = () => view()?.tracks().audio ?? NO_LANES
 
   let mapped = NO_LANES
@@ -65,7 +68,11 @@ export function createTimelineLink(id: string, main: Main, { elements }: Pick<Vi
 
   return {
     view,
-    setView: (shown: TimelineView | null) => void setView(shown),
+    setView(shown: TimelineView | null): void {
+      seen = untrack(() => view()?.tracks()) ?? seen
+      setView(shown)
+    },
+    tracks: () => view()?.tracks() ?? seen,
     audioLanes,
     isLocked: (node: SceneNode) => view()?.isLocked(node) ?? false,
     reveal: (time: number) => view()?.reveal(time),
