@@ -29,7 +29,7 @@ export function InstallDialog() {
     }
     shell ??= createRoot(() => createShell("", () => false))
     setShown(agent)
-    void installAgent(shell, agent)
+    void installAgent(shell, agent).then((runs) => runs || setShown(null))
   })
 
   return (

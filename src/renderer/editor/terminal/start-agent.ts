@@ -12,16 +12,20 @@ const WSL_NOTE =
 const LOOK_EVERY_MS = 5000
 const LOOKS = 60
 
-/** Runs the line with which the agent's maker installs it. */
-export async function installAgent(terminal: Pick<Terminal, "run">, agent: TerminalAgent): Promise<void> {
-  if (!(await canStart())) return
+/** Runs the line with which the agent's maker installs it; tells whether it can here. */
+export async function installAgent(terminal: Pick<Terminal, "run">, agent: TerminalAgent): Promise<boolean> {
+  if (!(await canStart())) return false
   void terminal.run(installRun(agent, bridge.platform, shellKind()))
   watchFor(agent)
+  return true
 }
 
 /** Starts an agent on the project, with the app's tools. */
 export async function startAgent(terminal: Terminal, agent: TerminalAgent): Promise<void> {
-  if (!agent.installed) return installAgent(terminal, agent)
+  if (!agent.installed) {
+    await installAgent(terminal, agent)
+    return
+  }
   if (!(await canStart())) return
   if (!agent.connected) {
     const isConnected = await attempt(async () => notify(await bridge.invoke("app:install-integration", agent.target)))
