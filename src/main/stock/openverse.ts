@@ -6,7 +6,6 @@ import { reasonOf } from "../../shared/plain-words"
 import { exists, makeFolder } from "../files/paths"
 import { receive } from "../files/receive"
 import { removeStaleTemps, tempPath } from "../files/write-file"
-import { timeLimit } from "../hosts/time-limit"
 import { log } from "../log/log"
 import { probe } from "../media/probe"
 import { CommonsRefusal, searchCommonsVideo } from "./commons"
@@ -32,7 +31,6 @@ const SOURCE = { audio: "Openverse", image: "Openverse", video: "Wikimedia Commo
 const PAGE = 20
 const WAIT_MS = 8000
 const FETCH_MS = 75_000
-const DOWNLOAD_MS = { audio: 120_000, image: 120_000, video: 600_000 }
 const MAX_BYTES = 300 * 1024 * 1024
 const FRESH_MS = 30 * 86_400_000
 const RETRY_MS = 120_000
@@ -195,15 +193,13 @@ export class Openverse {
     })
   }
 
-  async #fetchInto(path: string, { url, kind }: StockItem, signal?: AbortSignal): Promise<void> {
-    const limit = timeLimit(DOWNLOAD_MS[kind])
-    const until = signal ? AbortSignal.any([signal, limit]) : limit
-    const reply = await this.#uses.fetch(url, { headers: { "User-Agent": this.#uses.userAgent }, signal: until })
+  async #fetchInto(path: string, { url }: StockItem, signal?: AbortSignal): Promise<void> {
+    const reply = await this.#uses.fetch(url, { headers: { "User-Agent": this.#uses.userAgent }, signal })
     if (!reply.ok || !reply.body) {
       await reply.body?.cancel()
       throw new Failure("unavailable", `The file is no longer available (HTTP ${reply.status}). Pick another result.`)
     }
-    const { bytes } = await receive(reply.body, path, { most: MAX_BYTES, signal: until })
+    const { bytes } = await receive(reply.body, path, { most: MAX_BYTES, signal })
     if (bytes > MAX_BYTES) throw new Failure("unsupported", "The file is over 300 MB. Pick another result.")
   }
 }

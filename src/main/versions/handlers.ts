@@ -5,7 +5,7 @@ const PERSON = { author: "You" }
 /** A project's history, as people see and move through it. */
 export function versionHandlers({ versions }: { versions: Versions }) {
   return {
-    "project:versions": (project: string) => versions.view(project),
+    "project:versions": (project: string, limit?: number) => versions.view(project, limit),
     "project:version-edited": (project: string) => versions.isEdited(project),
     "project:version-changes": (project: string, version: string) => versions.changes(project, version),
     "project:version-save": (project: string, title: string) =>

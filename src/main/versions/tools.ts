@@ -49,7 +49,13 @@ type Action = (versions: Versions, id: string, asked: Asked, context: ToolContex
 const actions: Record<(typeof ACTIONS)[number], Action> = {
   async list(versions, id, { limit = 20 }) {
     const { branch, branches, head, versions: listed } = await versions.view(id, limit)
-    return { branch, branches, current: head && short(head), versions: listed.map(row) }
+    return {
+      branch,
+      branches,
+      current: head && short(head),
+      versions: listed.map(row),
+      ...(listed.at(-1)?.parent && { older: "Pass a higher limit to see them." }),
+    }
   },
 
   async save(versions, id, { title }) {

@@ -87,7 +87,7 @@ export class MixMeter {
 
     if (this.#clipping.length > 0) {
       const message = `The mix peaks at ${round(this.peakDb, 1)} dBFS and will distort. Lower the loudest clips by at least ${Math.ceil(this.peakDb)} dB, or duck the music.`
-      issues.push({ code: "audio-clipping", severity: "error", message, ranges: clippingRanges(this.#clipping) })
+      issues.push({ code: "audio-clipping", severity: "error", ...listed(message, clippingRanges(this.#clipping)) })
     }
     if (!(this.peakDb >= -60)) {
       warn("audio-silent", "Audio clips are scheduled but the mix is silent. Check their volume and mute props.")
@@ -107,7 +107,9 @@ export class MixMeter {
       warn("audio-dc", `The mix has a DC offset of ${round(offset, 4)}. Find the clip causing it with media_waveform.`)
     }
     const abrupt = this.#edges.filter((state) => this.#isAbrupt(state)).map(({ edge }) => edge.time)
-    if (abrupt.length > 0) warn("audio-abrupt-edge", ABRUPT, edgeRanges(abrupt))
+    if (abrupt.length > 0) {
+      issues.push({ code: "audio-abrupt-edge", severity: "warning", ...listed(ABRUPT, edgeRanges(abrupt)) })
+    }
     return issues
   }
 
@@ -147,6 +149,13 @@ const mono = (chunk: Float32Array, i: number) => (chunk[2 * i]! + chunk[2 * i + 
 /** The level of a sum of squares over one side of an edge. */
 const levelDb = (squares: number) => 20 * Math.log10(Math.sqrt(squares / EDGE))
 
+/** The first places, and how many more there are. */
+function listed(message: string, ranges: readonly [number, number][]): Pick<MixIssue, "message" | "ranges"> {
+  const more = ranges.length - MAX_RANGES
+  const counted = more > 0 ? `${message} It happens in ${more} more places behind those listed.` : message
+  return { message: counted, ranges: ranges.slice(0, MAX_RANGES) }
+}
+
 /** Blocks close to each other are one range. */
 function clippingRanges(blocks: readonly number[]): [number, number][] {
   const ranges: [number, number][] = []
@@ -156,7 +165,7 @@ function clippingRanges(blocks: readonly number[]): [number, number][] {
     if (last && block - last[1] <= 2) last[1] = block + 1
     else ranges.push([block, block + 1])
   }
-  return ranges.slice(0, MAX_RANGES).map(([start, end]) => [round(start / 10, 2), round(end / 10, 2)])
+  return ranges.map(([start, end]) => [round(start / 10, 2), round(end / 10, 2)])
 }
 
 function edgeRanges(times: readonly number[]): [number, number][] {
@@ -165,5 +174,5 @@ function edgeRanges(times: readonly number[]): [number, number][] {
     const start = round(Math.max(0, time - 0.05), 2)
     if (!ranges.has(start)) ranges.set(start, [start, round(time + 0.05, 2)])
   }
-  return [...ranges.values()].slice(0, MAX_RANGES)
+  return [...ranges.values()]
 }

@@ -1,5 +1,7 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
 import type { LibraryAddress } from "../../../shared/media/src-name"
-import { readTracked } from "../../projects/source/tracked-files"
+import { holdsTracked, readTracked, walkFilm } from "../../projects/source/tracked-files"
 
 // A project names a library's file by its address, as a quoted text in its sources. Under the address of a folder lie
 // those of the files in it.
@@ -25,18 +27,27 @@ export function replaceAddress(text: string, from: string, to: string): string {
   return text.replace(uses(from), (_use, quote: string, below = "") => quote + to + below + quote)
 }
 
-/** The names of the projects whose sources name the address. One that can't be read names nothing. */
+/** The names of the projects whose sources name the address. Fails where some of them can't be read. */
 export async function projectsUsing(
   address: string,
   projects: readonly { name: string; dir: string }[],
 ): Promise<string[]> {
   const users: string[] = []
   for (const { name, dir } of projects) {
-    const { files } = await readTracked(dir)
+    const { files, partial } = await readTracked(dir)
     const isUser = Array.from(files).some(([path, text]) => namesSources(path) && addressUses(text, address) > 0)
-    if (isUser) users.push(name)
+    if (isUser || (partial && (await isInOthers(dir, files, address)))) users.push(name)
   }
   return users
+}
+
+/** Looks into the sources that are too large for a version. */
+async function isInOthers(dir: string, known: ReadonlyMap<string, string>, address: string): Promise<boolean> {
+  const { files } = await walkFilm(dir, holdsTracked)
+  for (const path of files.filter((path) => namesSources(path) && !known.has(path))) {
+    if (addressUses(await readFile(join(dir, path), "utf8"), address) > 0) return true
+  }
+  return false
 }
 
 function uses(address: string): RegExp {

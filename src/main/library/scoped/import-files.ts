@@ -14,7 +14,8 @@ import { freeName } from "../links/place-link"
 // A library owns its bytes: files are copied in, and what they were copied from is never touched. Windows are served
 // what lies in there, so it holds media and nothing else.
 
-const DEEPEST = 6
+/** Cameras write their clips eight folders deep. A link may lead round and round. */
+const DEEPEST = 32
 
 /** Copies files and folders into a folder, each under a free name; gives the names. */
 export async function importFiles(folder: string, files: readonly string[]): Promise<string[]> {

@@ -1,5 +1,5 @@
 import { createTwoFilesPatch, FILE_HEADERS_ONLY } from "diff"
-import { lacksEdits } from "./lost-edits"
+import { hasMost, lacksEdits } from "./lost-edits"
 import type { OutsideWriter } from "./user-edits"
 
 // Nothing on disk says who wrote a file, nor what its writer had read before. So the latest changes of each file are kept
@@ -85,16 +85,6 @@ function ownLost(last: Change | undefined, by: Writers, now: string | null): Cha
 function isGoneFrom({ before, after, by }: Change, text: string): boolean {
   return by === "person" ? lacksEdits(before, after, text) : !hasMost(before, after, text)
 }
-
-/** Whether a text has at least half of the words that a change brought, or lacks those that it only took out. */
-function hasMost(before: string, after: string, text: string): boolean {
-  const [old, changed, now] = [before, after, text].map((text) => new Set(text.split(/\s+/))) as [Words, Words, Words]
-  const brought = [...changed].filter((word) => !old.has(word))
-  if (brought.length > 0) return brought.filter((word) => now.has(word)).length >= brought.length / 2
-  return [...old].every((word) => changed.has(word) || !now.has(word))
-}
-
-type Words = Set<string>
 
 /** Whether two changes are most likely of one hand. */
 export function isSame(one: Writers, other: Writers): boolean {

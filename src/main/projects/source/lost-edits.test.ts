@@ -20,6 +20,14 @@ test.each([
   expect(lacksEdits(lines(), edited, now)).toBe(isLost)
 })
 
+test("a whole script that was pasted is missed, too", () => {
+  const script = Array.from({ length: 900 }, (_, i) => `Sentence ${i} of a script that somebody has pasted.`).join("\n")
+  const pasted = `# Script\n${script}`
+  expect(lacksEdits("# Script\n", pasted, "# Script\nNew first line.\n")).toBe(true)
+  expect(lacksEdits("# Script\n", pasted, pasted.replace("Sentence 7 of", "The seventh of"))).toBe(false)
+  expect(lacksEdits("# Script\n", pasted, `${pasted}\nNew last line.`)).toBe(false)
+})
+
 const title = `<text id="t" x={3}>Friday</text>`
 const added = lines([5, `${wide}\n${title}`])
 

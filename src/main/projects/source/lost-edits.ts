@@ -1,6 +1,6 @@
 import { applyPatch, type StructuredPatchHunk as Hunk, reversePatch, type StructuredPatch, structuredPatch } from "diff"
 
-/** A longer way from one text to the other is not worth finding. */
+/** A longer way from one text to the other is not worth finding, as to a script that somebody pastes. */
 const EDITS_MAX = 5000
 
 /**
@@ -8,10 +8,26 @@ const EDITS_MAX = 5000
  * It lacks nothing where all of that is still there, or was built upon.
  */
 export function lacksEdits(before: string, edited: string, now: string): boolean {
-  const [mine, theirs] = [byWord(edited), byWord(now)]
+  return lacksAny(byWord(before), byWord(edited), byWord(now)) ?? !hasMost(before, edited, now)
+}
+
+/** Whether a text has at least half of the words that a change brought, or lacks those that it only took out. */
+export function hasMost(before: string, after: string, text: string): boolean {
+  const [old, changed, now] = [before, after, text].map((text) => new Set(text.split(/\s+/))) as [Words, Words, Words]
+  const brought = [...changed].filter((word) => !old.has(word))
+  if (brought.length > 0) return brought.filter((word) => now.has(word)).length >= brought.length / 2
+  return [...old].every((word) => changed.has(word) || !now.has(word))
+}
+
+type Words = Set<string>
+
+/** Nothing where the way from one text to the other is too long. */
+function lacksAny(old: string, mine: string, theirs: string): boolean | undefined {
   // What was taken out is known by what stands around it; all else also where that has changed.
-  return [3, 0].some((context) =>
-    hunksOf(byWord(before), mine, context).some(
+  const hunks = [3, 0].map((context) => hunksOf(old, mine, context))
+  if (hunks.includes(undefined)) return undefined
+  return [3, 0].some((context, i) =>
+    hunks[i]!.some(
       (hunk) =>
         fits(hunk, theirs) &&
         !fits(reversePatch(hunk), theirs) &&
@@ -24,9 +40,9 @@ export function lacksEdits(before: string, edited: string, now: string): boolean
 const byWord = (text: string) => text.split(/\s+/).join("\n")
 
 /** Each change between two texts as a patch of its own. */
-function hunksOf(old: string, edited: string, context: number): StructuredPatch[] {
+function hunksOf(old: string, edited: string, context: number): StructuredPatch[] | undefined {
   const patch = structuredPatch("", "", old, edited, undefined, undefined, { context, maxEditLength: EDITS_MAX })
-  return patch?.hunks.map((hunk) => ({ ...patch, hunks: [hunk] })) ?? []
+  return patch?.hunks.map((hunk) => ({ ...patch, hunks: [hunk] }))
 }
 
 /** Whether what an edit put in is still there with another value: an element is known by its id, a prop by its name. */

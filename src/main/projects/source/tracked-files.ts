@@ -16,6 +16,8 @@ export const TEXT_FILE = new RegExp(`\\.(${TEXT_EXTENSIONS.join("|")})$`, "i")
 /** Never looked into, at any depth. */
 const UNTRACKED_DIRS: ReadonlySet<string> = new Set(["exports", "node_modules", "cache", "dist"])
 
+export const holdsTracked = (folder: string) => !folder.startsWith(".") && !UNTRACKED_DIRS.has(folder)
+
 /** The largest file that a version holds. */
 export const TEXT_MAX = 4 * 1024 * 1024
 const TOTAL_MAX = 64 * 1024 * 1024
@@ -36,7 +38,7 @@ export interface Tracked {
 export async function readTracked(dir: string): Promise<Tracked> {
   const files = new Map<string, string>()
   let total = 0
-  const walk = await walkFilm(dir, (name) => !name.startsWith(".") && !UNTRACKED_DIRS.has(name))
+  const walk = await walkFilm(dir, holdsTracked)
   const paths = walk.files.filter((path) => isTextName(basename(path)))
   let partial = !walk.isWhole
   for (let at = 0; at < paths.length; at += READ_AT_ONCE) {
@@ -84,7 +86,7 @@ export function mayBeCutShort(files: ReadonlyMap<string, string>): boolean {
 export function trackable(path: string): boolean {
   const folders = path.split("/")
   const name = folders.pop()!
-  return isTextName(name) && !folders.some((folder) => folder.startsWith(".") || UNTRACKED_DIRS.has(folder))
+  return isTextName(name) && folders.every(holdsTracked)
 }
 
 /** Whether a version holds a file of the library as text, so that it stays an ordinary file that people can edit. */

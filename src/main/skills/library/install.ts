@@ -8,8 +8,6 @@ import { changeState, clearStaging, type LibraryPlace, newStaging, replaceSkill 
 import type { LibrarySkill } from "./skill-index"
 import { refused, unpackSkill } from "./unpack"
 
-const DOWNLOADED_WITHIN_MS = 15 * 60_000
-
 /** Downloads a skill and puts it in place. Until it is whole, the version before it stays as it is. */
 export async function installSkill(
   place: LibraryPlace,
@@ -40,14 +38,14 @@ async function download(
   file: string,
   onPercent: (percent: number) => void,
 ): Promise<void> {
-  const signal = AbortSignal.timeout(DOWNLOADED_WITHIN_MS)
-  const reply = await fetch(url, { signal }).catch(broke)
+  // However slow a line is: only a server that falls silent is given up, and Node.js does that.
+  const reply = await fetch(url).catch(broke)
   if (!reply.ok || !reply.body) {
     await reply.body?.cancel()
     throw new Failure("network", `the ${name} package answered ${reply.status}`)
   }
   const onBytes = (received: number) => onPercent(Math.floor((received / size) * 100))
-  const { bytes, sum } = await receive(reply.body, file, { most: size, onBytes, signal }).catch(broke)
+  const { bytes, sum } = await receive(reply.body, file, { most: size, onBytes }).catch(broke)
   if (bytes > size) throw refused(`The ${name} package is larger than the library says.`)
   if (bytes !== size) throw refused(`The ${name} package is ${bytes} bytes; the library says ${size}.`)
   if (sum !== sha256) throw refused(`The ${name} package failed its checksum. Try again later.`)

@@ -1,4 +1,6 @@
+import { remember } from "../../../../shared/remember"
 import { opencodeMcpHeaders } from "../../../endpoint/token"
+import { type FileVersion, fileVersion } from "../../../files/file-version"
 import { parseVersion, runOnce } from "../../../programs/run-program"
 import { secretNames } from "../../agent-env"
 import type { Roots } from "../../folder-rule/host-folders"
@@ -91,16 +93,13 @@ export const opencodeSettings = (url: string) => ({
   permission: { external_directory: "deny" },
 })
 
-const majors = new Map<string, Promise<number>>()
+const majorOf = remember(async ({ path, env }: FileVersion & Pick<SessionOptions, "env">) => {
+  const version = parseVersion(await runOnce(path, ["--version"], env, VERSION_TIMEOUT_MS))
+  if (version === undefined) throw new Error(`${path} doesn't tell its version`)
+  return Number.parseInt(version, 10)
+})
 
-/** A program's major version, asked once. */
-export function cliMajor(bin: string, env: SessionOptions["env"]): Promise<number> {
-  let major = majors.get(bin)
-  if (!major) {
-    major = runOnce(bin, ["--version"], env, VERSION_TIMEOUT_MS).then((text) =>
-      Number.parseInt(parseVersion(text) ?? "1", 10),
-    )
-    majors.set(bin, major)
-  }
-  return major
+/** A program's major version. One that was updated, or didn't tell it in time, is asked again. */
+export async function cliMajor(bin: string, env: SessionOptions["env"]): Promise<number> {
+  return majorOf({ ...(await fileVersion(bin)), env }).catch(() => 1)
 }

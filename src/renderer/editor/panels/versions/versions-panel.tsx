@@ -71,6 +71,11 @@ export function VersionsPanel(props: { project: EditorProject }) {
               <For each={shown().versions}>
                 {(version) => <VersionRow version={version} isCurrent={version.id === shown().head} {...versions} />}
               </For>
+              <Show when={shown().versions.at(-1)?.parent}>
+                <li class={styles.older}>
+                  <Button onClick={() => void versions.showOlder()}>Show older versions</Button>
+                </li>
+              </Show>
             </ol>
             <footer data-tip="Every clip the project has used, kept once so no version loses it">
               {busy() ?? `Footage kept: ${bytes(shown().storeBytes)}`}

@@ -8,9 +8,12 @@ export type Version = VersionsView["versions"][number]
 
 export type Versions = ReturnType<typeof createVersions>
 
+const SHOWN_AT_ONCE = 200
+
 /** The project's versions on its current branch, as the panel lists them and moves through them. */
 export function createVersions({ id, main, build }: Pick<EditorProject, "id" | "main" | "build">) {
   const [view, setView] = createSignal<VersionsView | null>(null)
+  let most = SHOWN_AT_ONCE
   /** Why they can't be read. */
   const [problem, setProblem] = createSignal<string | null>(null)
   /** Whether the project has changed since its current version, so that it can be gone back to. */
@@ -29,7 +32,7 @@ export function createVersions({ id, main, build }: Pick<EditorProject, "id" | "
   async function read(): Promise<void> {
     void compare()
     try {
-      setView(await main.invoke("project:versions", id))
+      setView(await main.invoke("project:versions", id, most))
     } catch (error) {
       setView(null)
       setProblem(errText(error))
@@ -64,6 +67,10 @@ export function createVersions({ id, main, build }: Pick<EditorProject, "id" | "
     busy,
     open,
     changes,
+    showOlder: () => {
+      most += SHOWN_AT_ONCE
+      return read()
+    },
     save: (title: string) =>
       act(
         "Saving the version…",
