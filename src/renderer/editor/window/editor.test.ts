@@ -322,6 +322,12 @@ test("a window that opens with a film that can't be shown has all else", async (
   await page.reload()
   await page.waitForSelector("::-p-text(This composition did not compile.)")
   await page.waitForSelector('[aria-label="Timeline"] [data-part="bottom"]')
+
+  await page.locator("[role=alert] ::-p-text(Ask the Agent)").click()
+  const asked = () => page.$eval("[data-part=agent] textarea", (field) => (field as HTMLTextAreaElement).value)
+  await vi.waitFor(async () =>
+    expect(await asked()).toMatch(/^This composition did not compile\. .*\n\nindex\.tsx: .*$/),
+  )
 })
 
 test("a window that opens again shows the frame that it was left on, also of a film that was replaced meanwhile", async () => {

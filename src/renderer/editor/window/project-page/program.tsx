@@ -41,7 +41,7 @@ export function Program(props: { project: EditorProject }) {
             <ErrorBanner
               {...shown()}
               isStillShowing={project.picture.mount() !== null}
-              onAsk={() => askAgent(project.id, `${shown().title} Find out why, and mend it.\n\n${shown().error}`)}
+              onAsk={() => askAgent(project.id, mendRequest(shown()))}
             />
           )}
         </Show>
@@ -65,7 +65,15 @@ function FirstSteps(props: { project: EditorProject }) {
   )
 }
 
-function problem(build: Build): { title: string; error: string } | undefined {
+/** The code that the message quotes is the agent's to read in the file itself. */
+const mendRequest = ({ title, error }: Problem) => `${title} Find out why, and mend it.\n\n${error.split("\n\n", 1)[0]}`
+
+interface Problem {
+  title: string
+  error: string
+}
+
+function problem(build: Build): Problem | undefined {
   const [compiling, running] = [build.compileError(), build.renderError()]
   if (compiling) return { title: "This composition did not compile.", error: compiling }
   return running ? { title: "This composition stops with an error.", error: running } : undefined
