@@ -3,7 +3,13 @@ import { basename } from "node:path"
 import { Failure } from "../../shared/failure"
 import { kindOf } from "../../shared/media/assets"
 import { MAX_LOTTIE_BYTES, readLottie } from "../../shared/media/lottie"
-import type { MediaType, OtherColours, ProbeResult, ProbeTrack } from "../../shared/media/probe"
+import {
+  isHighDefinition,
+  type MediaType,
+  type OtherColours,
+  type ProbeResult,
+  type ProbeTrack,
+} from "../../shared/media/probe"
 import { drawingFacts } from "./drawing"
 import { ffprobe, PROBE_TIMEOUT_MS } from "./ffmpeg"
 import { fileEnd, type Packet, READ_END } from "./file-end"
@@ -217,10 +223,16 @@ const HDR: Record<string, OtherColours> = { "arib-std-b67": "hlg", smpte2084: "p
 const WIDE: Record<string, OtherColours> = { bt2020: "bt2020", smpte432: "p3" }
 
 /** Players take high-definition footage that names no matrix for BT.709, except where the codec has a rule of its own. */
-function colorSpaceOf({ color_space, pix_fmt = "", codec_name = "", height = 0 }: Stream): string | undefined {
+function colorSpaceOf({
+  color_space,
+  pix_fmt = "",
+  codec_name = "",
+  width = 0,
+  height = 0,
+}: Stream): string | undefined {
   if (color_space && color_space !== "unknown") return color_space
-  const isAssumed = /^yuv/.test(pix_fmt) && height >= 720 && !["vp9", "av1", "mjpeg"].includes(codec_name)
-  return isAssumed ? "bt709" : undefined
+  const hasOwnRule = ["vp9", "av1", "mjpeg"].includes(codec_name)
+  return /^yuv/.test(pix_fmt) && !hasOwnRule && isHighDefinition(width, height) ? "bt709" : undefined
 }
 
 /** A camera's start timecode often sits on one of its streams. */

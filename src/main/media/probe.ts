@@ -15,7 +15,7 @@ let store: ProbeStore | null = null
 const slot = pLimit(Math.max(2, Math.min(8, availableParallelism())))
 
 /** Counts the changes of what a probe tells: what an older version kept is read anew. */
-const FACTS = 5
+const FACTS = 6
 
 /** Where probes are kept from run to run; null keeps them for this run only. */
 export function keepProbes(kept: ProbeStore | null): void {

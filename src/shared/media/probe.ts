@@ -104,3 +104,6 @@ export function runUpOf(format: string | null | undefined, tracks: readonly Prob
   const early = video.firstTimestamp - Math.min(...tracks.map(({ firstTimestamp }) => firstTimestamp))
   return early <= LONGEST_RUN_UP_S ? early : 0
 }
+
+/** Players take footage that names no matrix for BT.709 from this size on, be it cut to a wide picture. */
+export const isHighDefinition = (width: number, height: number) => width >= 1280 || height >= 720

@@ -158,6 +158,14 @@ test("a film in wider colours looks as players show it", async () => {
   for (const [i, value] of [192, 64, 64].entries()) expect(Math.abs(shown![i]! - value)).toBeLessThan(6)
 })
 
+test.each(["mp4", "mkv"])("a wide film in %s that names no colours has those of high definition", async (kind) => {
+  const green = "color=0x20A040:s=1280x536:d=0.2,format=gbrp,scale=out_color_matrix=bt709,format=yuv420p"
+  const src = await folder.make(`scope.${kind}`, "-f", "lavfi", "-i", green, "-c:v", "libx264", "-qp", "2")
+  await page.run("open", [["video", { src, width: 64, height: 27 }]])
+  const [shown] = await page.run("exactFrame", 0, [[0.5, 0.3]])
+  for (const [i, value] of [0x20, 0xa0, 0x40].entries()) expect(Math.abs(shown![i]! - value)).toBeLessThan(4)
+})
+
 test("a film whose pixels aren't square is as wide as players show it", async () => {
   const strips = "color=blue:s=48x36:d=0.2,drawbox=h=4:color=red:t=fill,setsar=4/3"
   const film = await folder.make("wide.mp4", "-f", "lavfi", "-i", strips, "-pix_fmt", "yuv420p")

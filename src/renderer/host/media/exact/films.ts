@@ -1,4 +1,4 @@
-import type { ProbeResult } from "../../../../shared/media/probe"
+import { isHighDefinition, type ProbeResult } from "../../../../shared/media/probe"
 import { bridge } from "../../bridge"
 import type { SourceFile } from "../sources"
 import { type Film, openFilm } from "./film"
@@ -27,7 +27,7 @@ async function openDecodable({ url, abs, info }: SourceFile): Promise<Film | und
   const probed = info.type === "remote" ? undefined : await bridge.invoke("media:probe", undefined, abs)
   // Only ffmpeg brings these colours to the scene's, and stretches pixels that aren't square.
   if (probed?.tracks.some(({ otherColours }) => otherColours) || isStretched(film, probed)) return undefined
-  film.config.colorSpace = coloursOf(probed, film.height)
+  film.config.colorSpace = coloursOf(probed, film)
   const { supported } = await VideoDecoder.isConfigSupported(decoderConfig(film))
   return supported ? film : undefined
 }
@@ -41,9 +41,9 @@ function isStretched({ width, height, turns }: Film, probed: ProbeResult | undef
 }
 
 /** How players read the colours. The decoder alone would take every film that doesn't say for high definition. */
-function coloursOf(probed: ProbeResult | undefined, height: number): VideoColorSpaceInit {
+function coloursOf(probed: ProbeResult | undefined, { width, height }: Film): VideoColorSpaceInit {
   const track = probed?.tracks.find(({ type }) => type === "video")
-  const matrix = track?.colorSpace ?? (height >= 720 ? "bt709" : "smpte170m")
+  const matrix = track?.colorSpace ?? (isHighDefinition(width, height) ? "bt709" : "smpte170m")
   return {
     matrix: (matrix === "bt2020nc" ? "bt2020-ncl" : matrix) as VideoMatrixCoefficients,
     // The picture's colours are as they are, whatever screen they were made for.
