@@ -81,7 +81,8 @@ export class LiveMedia {
     const pace = this.#pace(node, now, time)
     if (!isPlaying) video.stand(time)
     else if (!this.#reached.has(node.uid)) {
-      if (pace > 0) video.play(time, pace, this.owner.mix.wakesFor(now))
+      // A clip of a sequence that is drawn though it doesn't play is held by a transition.
+      if (pace > 0 && node.parent?.tag !== "sequence") video.play(time, pace, this.owner.mix.wakesFor(now))
       else video.stand(time)
     }
     video.drawnAt = now

@@ -1,7 +1,7 @@
 import { copyFile, writeFile } from "node:fs/promises"
 import { availableParallelism, loadavg } from "node:os"
 import { extname, join } from "node:path"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { frameNumber, testFolder } from "../../../../main/media/test-media"
 import { encodeMask } from "../../../../shared/mask/mask-file"
 import type { SoundBlock } from "../../../../shared/media/sound-block"
@@ -212,6 +212,19 @@ test("a film in a box plays at the speed of all that hold it", IN_REAL_TIME, asy
   const frames = await page.run("play", 0, 1)
   // A little more or less keeps it in step.
   expect(Math.abs(frames.at(-1)!.elements[0]!.playbackRate - 3)).toBeLessThan(0.5)
+})
+
+test("a clip that a transition holds stands still, also where playback begins in it", async () => {
+  const dissolve = { type: "dissolve", duration: 1 }
+  const row: Written[] = [
+    ["video", { src: film, end: 2, transition: dissolve }],
+    ["rect", { start: 2, end: 5, fill: "#000" }],
+  ]
+  await open(["sequence", {}, ...row])
+  await page.run("settle")
+  await vi.waitFor(async () => expect(await shown(0.2)).toBe(5))
+  const frames = await page.run("play", 2.1, 2.3)
+  expect(frames.filter(({ elements }) => elements.some(({ paused }) => !paused))).toEqual([])
 })
 
 test("a film that plays in a loop never goes dark", IN_REAL_TIME, async () => {
