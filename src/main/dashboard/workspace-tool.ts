@@ -22,9 +22,9 @@ import { PLATFORMS } from "../workspaces/accounts"
 import { ShownTexts } from "../workspaces/shown-texts"
 import {
   identityTemplate,
-  readIdentity,
   readIdentityFile,
   readMeta,
+  shownIdentity,
   workspacePaths,
 } from "../workspaces/workspace-files"
 import type { Workspaces } from "../workspaces/workspaces"
@@ -225,14 +225,14 @@ async function describeWorkspace({ workspaces, projects, skills }: Uses, id: str
   const current = workspaces.current()?.id === id
   const paths = workspacePaths(dir)
   const [identity, meta, method] = await Promise.all([
-    readIdentity(dir),
+    shownIdentity(dir),
     readMeta(dir),
     readOwn(dir, ".pelmor/research.md").catch(ifUnreadable(null)),
   ])
   const places = { root: () => projects.rootDir, workspace: () => workspaces.get(id), skills }
-  const mentions = await resolveMentions(places, id, identity.text, method ?? "").catch(() => [])
+  const mentions = await resolveMentions(places, id, identity, method ?? "").catch(() => [])
   return {
-    ...{ id, name, icon, dir, current, identityFile: paths.identity, identity: identity.text },
+    ...{ id, name, icon, dir, current, identityFile: paths.identity, identity },
     accounts: meta?.accounts ?? [],
     labels: meta?.labels ?? [],
     skillsDir: paths.skills,

@@ -121,6 +121,12 @@ export async function readIdentity(dir: string, max = IDENTITY_MAX): Promise<{ t
   return { text: text.slice(0, max), truncated: text.length > max }
 }
 
+/** The same in one text, which says where it was cut. */
+export async function shownIdentity(dir: string): Promise<string> {
+  const { text, truncated } = await readIdentity(dir)
+  return truncated ? `${text}…\n\n(Cut short here: the rest is in ${workspacePaths(dir).identity})` : text
+}
+
 export function readIdentityFile(dir: string): Promise<string> {
   return readFile(workspacePaths(dir).identity, "utf8").catch(ifMissing(""))
 }

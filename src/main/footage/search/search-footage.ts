@@ -72,9 +72,9 @@ export async function searchFootage(options: SearchOptions): Promise<FootageFoun
   const notIndexed = [...(only ?? library.map(({ src }) => src))].filter((src) => !sidecar.files.has(src))
   const report = {
     searched: { files: files.length, frames: files.reduce((sum, { count }) => sum + count, 0) },
-    ...(stale.length > 0 && { stale: stale.slice(0, MAX_LISTED) }),
-    ...(offline.length > 0 && { offline: offline.slice(0, MAX_LISTED) }),
-    ...(notIndexed.length > 0 && { notIndexed: notIndexed.slice(0, MAX_LISTED) }),
+    ...(stale.length > 0 && { stale: firstOf(stale) }),
+    ...(offline.length > 0 && { offline: firstOf(offline) }),
+    ...(notIndexed.length > 0 && { notIndexed: firstOf(notIndexed) }),
   }
   if (files.length === 0) return { hits: [], ...report }
 
@@ -90,6 +90,11 @@ export async function searchFootage(options: SearchOptions): Promise<FootageFoun
   })
   if (signal?.aborted) throw canceled()
   return { hits, ...report }
+}
+
+function firstOf(names: readonly string[]): string[] {
+  const more = names.length - MAX_LISTED
+  return [...names.slice(0, MAX_LISTED), ...(more > 0 ? [`and ${more} more`] : [])]
 }
 
 /** The files that are as they were when they were indexed. Of several with the same bytes the first stands for all. */

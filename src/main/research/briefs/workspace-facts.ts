@@ -2,7 +2,7 @@ import { STAGE_LABELS, type Stage } from "../../../shared/plan/plan"
 import { listLibrary } from "../../library/scoped/list-library"
 import type { Projects } from "../../projects/projects"
 import type { LinkedAccount } from "../../workspaces/accounts"
-import { readIdentity, readMeta, workspacePaths } from "../../workspaces/workspace-files"
+import { readMeta, shownIdentity, workspacePaths } from "../../workspaces/workspace-files"
 import type { Workspaces } from "../../workspaces/workspaces"
 
 /** A workspace as research goes by it, read anew for each task and call. */
@@ -25,14 +25,14 @@ export async function workspaceFacts({ workspaces, projects }: FactSources, give
   const { id, name, dir } = workspaces.get(given)
   const own = projects.records.filter((project) => projects.workspaceOf(project.id)?.id === id)
   const [identity, meta, ...planned] = await Promise.all([
-    readIdentity(dir),
+    shownIdentity(dir),
     readMeta(dir),
     ...own.map(async (project) => {
       const plan = await projects.plan(project.id).catch(() => undefined)
       return { name: project.name, ...(plan?.stage && { stage: plan.stage }) }
     }),
   ])
-  return { ...{ id, name, dir }, identity: identity.text, accounts: meta?.accounts ?? [], projects: planned }
+  return { ...{ id, name, dir }, identity, accounts: meta?.accounts ?? [], projects: planned }
 }
 
 /** The addresses of the files in a workspace's own library. */
