@@ -132,6 +132,6 @@ export class Briefing {
 
   async #holdOf({ harness }: ChatMeta): Promise<Hold> {
     const found = await this.place.harnesses.resolve(harness).catch(() => undefined)
-    return found ? holdOf(harness, found) : { commands: false, gap: "It is not here" }
+    return found ? holdOf(harness, found) : { isCaged: false, commands: false }
   }
 }

@@ -54,7 +54,14 @@ test("the skills that a project uses come first, and its own are told from the p
 
 test("an empty workspace.md is told as such, not read out", () => {
   const workspace = { name: "W", dir: "/w", truncated: false, accounts: [], mentions: [] }
-  const facts = { home: "/w", notes: "", film: "", docsDir: "/docs", memory: "", hold: { commands: true } }
+  const facts = {
+    home: "/w",
+    notes: "",
+    film: "",
+    docsDir: "/docs",
+    memory: "",
+    hold: { isCaged: true, commands: true },
+  }
   const about = (identity: string) => sessionInstructions({ ...facts, workspace: { ...workspace, identity } })
   const template =
     "# W\n\nWhat this workspace is, for every agent that edits its videos. Write facts, not orders.\n\n## Niche\n"

@@ -109,14 +109,14 @@ function filledIn(identity: string): boolean {
     .some((line) => line && !line.startsWith("#") && !line.startsWith(TEMPLATE_SENTENCE))
 }
 
-function folderRuleGuide({ commands: confined, gap }: Hold): string {
+function folderRuleGuide({ commands: confined, isCaged }: Hold): string {
   const what = confined ? "a file tool or a shell command reaches files" : "a tool call names a path"
   return [
     `Work inside the project folder. When ${what} anywhere else, Pelmor itself shows the user a permission card and waits for the answer, even with Auto-approve on.`,
     confined ? "" : "Do not reach other folders through paths that a command or script builds.",
     "So when the task needs such a file, just make the call: do not ask in chat first, and carry on without the file if the user denies it.",
     "Pelmor's docs and skills are readable without asking.",
-    gap === undefined &&
+    isCaged &&
       "Until the user allows it, anything elsewhere looks as if it were not there: where no card comes by itself, ask for the folder with your own tool for permissions. Git repositories can only be read, so leave commits to the user.",
   ]
     .filter(Boolean)

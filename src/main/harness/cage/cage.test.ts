@@ -1,11 +1,14 @@
 import { execFileSync } from "node:child_process"
 import { mkdir, mkdtemp, readdir, readFile, realpath, rename, rm, symlink, utimes, writeFile } from "node:fs/promises"
+import { createServer } from "node:net"
 import { homedir, tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { quickEnv } from "../../programs/host-env"
+import { runToEnd } from "../../programs/run-program"
 import { AgentProcess } from "../agent-process"
 import { FolderGate } from "../folder-rule/gate"
+import { Cage, type CageTools, type Cell } from "./cage"
 import { inCage, placesIn } from "./enter"
 import { sweepCages } from "./sweep"
 import { findCage } from "./trial"
@@ -99,6 +102,29 @@ test.skipIf("trouble" in found)(
       /^(?!.*hidden words).*still$/s,
     )
     expect(program.reachesAll).toBe(true)
+  },
+)
+
+test.skipIf("trouble" in found)(
+  "without a network of its own, its commands are kept from the person's desktop",
+  async () => {
+    const { film, env, cageDir } = await person()
+    const desktop = createServer((caller) => caller.end()).listen("\0pelmor-cage-trial")
+    onTestFinished(() => void desktop.close())
+    const dial = `node -e 'require("net").connect("\\0pelmor-cage-trial").on("error", (e) => console.log(e.code)).on("connect", () => process.exit())'`
+    const program = {
+      bin: "/bin/sh",
+      args: ["-c", `bash -c "$0"; cat ../other/secret.txt`, dial],
+      cwd: film,
+      env: env.env,
+    }
+    const { unshare, bwrap } = (found as { tools: CageTools }).tools
+    const cell: Cell = { harness: "codex", cageDir, roots: { write: [film], read: [] } }
+    const cage = await Cage.build(program, cell, { unshare, bwrap })
+    const { bin, args, env: inside } = cage.start
+    const { output } = await runToEnd(bin, args, { env: inside, extraDirs: [] }, 10_000)
+    await cage.leave()
+    expect(output).toMatch(/^EPERM\ncat: .*No such file/)
   },
 )
 

@@ -18,6 +18,7 @@ import { findRepository } from "./repository"
 import { commandShell, DOOR, HOLD, OURS } from "./scripts"
 import { programFiles, setupOf } from "./setup"
 import { putFile, shareSignIn } from "./sign-in"
+import { socketFilter } from "./socket-filter"
 import { accountsOf, linksTo, systemBinds } from "./system"
 
 // On Linux a whole agent program lives where only its project, its own files, toolchains and the system's folders exist, on
@@ -46,7 +47,8 @@ export interface Cell {
 export interface CageTools {
   unshare: string
   bwrap: string
-  pasta: string
+  /** Without it a cage has no network of its own, and commands are kept from other programs by a filter. */
+  pasta?: string
 }
 
 export class Cage {
@@ -89,6 +91,8 @@ export class Cage {
     const secrets = { keys: secretNames(inCage), files: own.secret }
     const script = commandShell({ shell, bwrap: tools.bwrap, bin: OURS, ...secrets })
     await writeFile(join(session.shells, "bash"), script, { mode: 0o755 })
+    const filter = tools.pasta ? undefined : socketFilter()
+    if (filter) await writeFile(join(session.shells, "filter"), filter)
 
     const isOpen = (root: string) => !repository.copy || !isWithin(repository.copy.at, root)
     const written = roots.write.filter(isOpen)
@@ -123,7 +127,7 @@ export class Cage {
       args: [
         ...["--user", "--map-root-user", "--mount", "--propagation", "private", "sh", "-c", HOLD, "cage"],
         ...[session.world, session.network, setup.ports.join() || "none", repository.own ?? ""],
-        ...[tools.unshare, tools.pasta, tools.bwrap, bin, ...args],
+        ...[tools.unshare, tools.pasta ?? "", tools.bwrap, bin, ...args],
       ],
       cwd,
       // Some take their shell from the one variable, and some from the other.

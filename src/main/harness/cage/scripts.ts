@@ -17,13 +17,14 @@ pin() {
  * WORLD NET PORTS REPOSITORY UNSHARE PASTA BWRAP PROGRAM…: runs as the root of a namespace of its own, so it may mount for
  * itself. What bwrap is told else stands in a file, since every user of the machine sees command lines.
  * WORLD becomes the root folder of the cage, and what is mounted there later appears in the cage. The network of the cage
- * has the internet, and of this machine's own services those at PORTS.
+ * has the internet, and of this machine's own services those at PORTS; without PASTA it is the machine's.
  */
 export const HOLD = `${PIN}
 world=$1 net=$2 ports=$3 repository=$4 unshare=$5 pasta=$6 bwrap=$7
 shift 7
 mount -t tmpfs -o mode=0755 cage "$world" && mount --make-shared "$world" || exit 125
 [ -z "$repository" ] || pin "$repository" "$world.git" || exit 125
+[ -n "$pasta" ] || exec "$bwrap" --bind "$world" / --args 8 -- "$@" 8< "$world.args"
 : > "$net" && "$unshare" --net="$net" true || exit 125
 setpriv --pdeathsig KILL "$pasta" --quiet --foreground --pid "$world.pid" --config-net --no-map-gw \\
   -t none -u none -T "$ports" -U 53 --netns-only --netns "$net" < /dev/null > /dev/null &
@@ -74,7 +75,9 @@ for file in ${files.map(quoted).join(" ")}; do
   elif [ -e "$file" ]; then set -- --ro-bind /dev/null "$file" "$@"
   fi
 done
-exec ${quoted(bwrap)} --bind / / --dev /dev --proc /proc --unshare-pid --die-with-parent --new-session "$@"
+set -- --bind / / --dev /dev --proc /proc --unshare-pid --die-with-parent --new-session "$@"
+[ ! -e ${bin}/filter ] || exec ${quoted(bwrap)} --seccomp 7 "$@" 7< ${bin}/filter
+exec ${quoted(bwrap)} "$@"
 `
 }
 

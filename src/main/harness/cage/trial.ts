@@ -13,46 +13,63 @@ import { Cage, type CageTools, type Cell } from "./cage"
 // is built as for a chat, and a command runs in it.
 
 const TRIAL_MS = 15_000
+const AGAIN_MS = 30_000
 /** Debian's package has copies where the system lets only programs that it names do this. */
 const PACKAGED = fileURLToPath(new URL("../../cage", import.meta.url))
-const PACKAGES = { unshare: "util-linux", bwrap: "bubblewrap", pasta: "passt" }
+const PACKAGES = { unshare: "util-linux", bwrap: "bubblewrap" }
 
-export type Found = { tools: CageTools } | { trouble: string }
+/** `noNetwork` says why a cage has no network of its own. */
+export type Found = { tools: CageTools; noNetwork?: string } | { trouble: string }
 
 let known: Promise<Found> | undefined
 
-/** The tools that make cages, or why there are none. What has failed is tried again by whoever asks next. */
+/** The tools that make cages, or why there are none. What was found once holds; what failed is tried again after a while. */
 export function findCage(host: HostEnv, cageDir: string): Promise<Found> {
-  known ??= tryCage(host, cageDir).then((found) => {
-    if ("trouble" in found) known = undefined
+  known ??= look(host, cageDir).then((found) => {
+    if ("trouble" in found) setTimeout(forget, AGAIN_MS).unref()
     return found
   })
   return known
 }
 
-async function tryCage(host: HostEnv, cageDir: string): Promise<Found> {
+function forget(): void {
+  known = undefined
+}
+
+async function look(host: HostEnv, cageDir: string): Promise<Found> {
   if (process.platform !== "linux") return { trouble: "only Linux can do that" }
   const home = await realPath(host.env.HOME ?? homedir())
   if (SYSTEM_FOLDERS.some((folder) => isWithin(folder, home))) return { trouble: `${home} lies in a system folder` }
   const path = [PACKAGED, host.env.PATH].join(delimiter)
-  const tools: Partial<CageTools> = {}
-  for (const [name, debian] of Object.entries(PACKAGES)) {
-    const found = await which(name, { ...host, env: { ...host.env, PATH: path } })
-    if (!found) return { trouble: `${name} is missing, which Debian's package ${debian} brings` }
-    tools[name as keyof CageTools] = found
+  const find = (name: string) => which(name, { ...host, env: { ...host.env, PATH: path } })
+  const [unshare, bwrap, pasta] = await Promise.all(["unshare", "bwrap", "pasta"].map(find))
+  if (!unshare || !bwrap) {
+    const name = unshare ? "bwrap" : "unshare"
+    return { trouble: `${name} is missing, which Debian's package ${PACKAGES[name]} brings` }
   }
+  if (pasta && !(await troubleWith({ unshare, bwrap, pasta }, host, cageDir))) {
+    return { tools: { unshare, bwrap, pasta } }
+  }
+  const noNetwork = pasta
+    ? "the system gives it no network of its own"
+    : "pasta is missing, which Debian's package passt brings"
+  const trouble = await troubleWith({ unshare, bwrap }, host, cageDir)
+  return trouble ? { trouble } : { tools: { unshare, bwrap }, noNetwork }
+}
+
+async function troubleWith(tools: CageTools, host: HostEnv, cageDir: string): Promise<string | undefined> {
   await makeFolder(cageDir)
   const trial = await mkdtemp(join(cageDir, "trial-"))
   const program = { bin: "/bin/sh", args: ["-c", "exec bash -c 'echo held'"], cwd: trial, env: host.env }
   try {
     const cell: Cell = { harness: "codex", cageDir: join(trial, "cages"), roots: { write: [trial], read: [] } }
-    const cage = await Cage.build(program, cell, tools as CageTools)
+    const cage = await Cage.build(program, cell, tools)
     const { bin, args, env } = cage.start
     const { output } = await runToEnd(bin, args, { env, extraDirs: [] }, TRIAL_MS)
     await cage.leave()
-    return output.trim() === "held" ? { tools: tools as CageTools } : { trouble: reasonOf(output) }
+    return output.trim() === "held" ? undefined : reasonOf(output)
   } catch (error) {
-    return { trouble: reasonOf((error as Error).message) }
+    return reasonOf((error as Error).message)
   } finally {
     await rm(trial, { recursive: true, force: true })
   }
@@ -61,6 +78,5 @@ async function tryCage(host: HostEnv, cageDir: string): Promise<Found> {
 /** In plain words where that is known. */
 function reasonOf(output: string): string {
   if (/unshare failed|namespace|uid.?map/i.test(output)) return "the system forbids it"
-  if (/pasta|tun\b|interface/i.test(output)) return "they could have no network there"
   return output.trim().split("\n").at(-1) || "it does not say why"
 }

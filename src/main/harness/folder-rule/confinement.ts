@@ -14,22 +14,27 @@ export const hasCommandSandbox = async (platform = process.platform) =>
   platform === "darwin" && (await exists(SANDBOX_EXEC))
 
 export interface Hold {
+  isCaged: boolean
   /** No command reaches what the person has not allowed. */
   commands: boolean
-  /** What doesn't hold it, in one sentence for people; none in a cage. */
+  /** What doesn't hold it, in one sentence for people. */
   gap?: string
 }
 
 export async function holdOf(harness: HarnessId, { env, cageDir }: Omit<CageEntry, "harness">): Promise<Hold> {
   const found = cageDir ? await findCage(env, cageDir) : { trouble: "there is no place for that" }
   const isKnown = belongings[harness] !== undefined
-  if (isKnown && "tools" in found) return { commands: true }
+  const label = HARNESS_LABELS[harness]
+  if (isKnown && "tools" in found) {
+    const { noNetwork } = found
+    const gap = `${label} is kept to the files of the project on this computer, but it can reach other services that run here (${noNetwork}).`
+    return { isCaged: true, commands: true, ...(noNetwork && { gap }) }
+  }
   const why = "trouble" in found ? found.trouble : "Pelmor doesn't know yet what it needs for that"
   // Codex brings a sandbox wherever it runs.
   const commands = harness === "codex" || (isKnown && (await hasCommandSandbox()))
-  const label = HARNESS_LABELS[harness]
   const gap = commands
     ? `Only ${label}'s commands are kept in the project on this computer (${why}): its other tools can reach all your files, and Pelmor asks you about those that they name.`
     : `Nothing keeps ${label} in the project on this computer (${why}): it can read and change all your files, and Pelmor asks you only about those that it names.`
-  return { commands, gap }
+  return { isCaged: false, commands, gap }
 }
