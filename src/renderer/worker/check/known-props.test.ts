@@ -27,9 +27,12 @@ test.each<[sentence: string, element: SceneNode]>([
   ["There are blur, hueRotate, brightness", node("effect", { type: "glow" })],
   [
     'no type "wipe" for the transition of <image>, so it counts as unset.',
-    node("image", { transition: { type: "wipe" } }),
+    node("sequence", {}, node("image", { transition: { type: "wipe" } })),
   ],
-  ["There is no prop length for the transition of <image>", node("image", { transition: { length: 2 } })],
+  [
+    "There is no prop length for the transition of <image>",
+    node("sequence", {}, node("image", { transition: { length: 2 } })),
+  ],
   ['Did you mean "easeIn"?', node("keyframe", { easing: "ease-in" })],
   ['Did you mean "opacity"?', node("text", {}, track("opactiy"))],
   ['x="100px" of <rect> is a text and no number, and counts as unset. Write x={100}.', node("rect", { x: "100px" })],
@@ -39,6 +42,12 @@ test.each<[sentence: string, element: SceneNode]>([
   expect(told(element)).toEqual([expect.stringContaining(sentence)])
 })
 
+test("a transition outside of a sequence is told of", () => {
+  const faded = () => node("image", { src: "a.png", transition: { type: "dissolve" } })
+  expect(told(faded())).toEqual([expect.stringContaining("only clips that stand in a <sequence> have one")])
+  expect(told(node("sequence", {}, faded()))).toEqual([])
+})
+
 test("nothing is said of what the language knows, nor of what stands on a page", () => {
   const page = node("html", {}, node("div", { class: "a" }, node("text", { dy: 3 })))
   const { children } = node(
@@ -46,7 +55,11 @@ test("nothing is said of what the language knows, nor of what stands on a page",
     {},
     node("text", { start: "45f", end: "01:30", fontWeight: "700", color: "#fff", __source: "a" }, track("leading")),
     node("captions", { x: "40", colors: ["red"] }),
-    node("video", { keep: [[1, 2]], transition: { type: "dissolve", duration: "500ms" } }, track("uniforms.size")),
+    node(
+      "sequence",
+      {},
+      node("video", { transition: { type: "dissolve", duration: "500ms" } }, track("uniforms.size")),
+    ),
     node("keyframe", { easing: "cubicBezier(0.2, 0, 0, 1)", value: "red" }),
     node("marker", { color: "sky" }),
     page,

@@ -50,6 +50,9 @@ function problemsOf({ tag, props, parent }: SceneNode): string[] {
   )
   return written.flatMap(([prop, value]) => {
     if (!Object.hasOwn(known, prop)) return noSuchProp(`<${tag}>`, prop, known)
+    if (prop === "transition" && isRecord(value) && parent?.tag !== "sequence") {
+      return `The transition of this <${tag}> does nothing: only clips that stand in a <sequence> have one.`
+    }
     // Markers tell of their values by themselves, and a track drives whatever its holder has.
     const isFree =
       tag === "marker" || (prop === "property" && Object.hasOwn(elements.get(parent!.tag) ?? {}, String(value)))
