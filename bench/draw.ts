@@ -1,5 +1,5 @@
 // Milliseconds per 1080p frame in a real browser, beside the bare canvas calls that the frame can't do without.
-import { openDrawingPage } from "../src/runtime/draw/gallery/open"
+import { openDrawingPage } from "../src/renderer/gallery/test-drawing-page"
 import type { drawPage } from "./pages/draw"
 
 const page = await openDrawingPage<typeof drawPage>("bench/pages/draw.ts")

@@ -2,7 +2,7 @@
 import { mkdir, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
-import { openGallery, referenceFile } from "../src/runtime/draw/gallery/open"
+import { openGallery, referenceFile } from "../src/renderer/gallery/test-drawing-page"
 
 const words = process.argv.slice(3)
 const room = words.find((word) => !word.startsWith("--"))

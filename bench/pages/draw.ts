@@ -1,9 +1,9 @@
 // Draws the scenes of `bench/draw.ts` over and over, each in turn with the bare canvas calls that it can't do without.
 
 import { loadBundledFonts } from "../../src/renderer/fonts/load"
+import { onGpu } from "../../src/renderer/gallery/gpu"
 import type { Transcript } from "../../src/runtime/captions/transcript"
 import { drawScene } from "../../src/runtime/draw/draw-scene"
-import { onGpu } from "../../src/runtime/draw/gallery/gpu"
 import type { MediaProvider } from "../../src/runtime/draw/media-provider"
 import { gradeUniforms } from "../../src/runtime/grade/uniforms"
 import type { SceneNode } from "../../src/runtime/scene/node"

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { openDrawingPage } from "../../runtime/draw/gallery/open"
+import { openDrawingPage } from "../gallery/test-drawing-page"
 import type { steadyPage } from "./test-host/steady-page"
 
 const [RED, BLUE, BLACK] = ["255,0,0", "0,0,255", "0,0,0"]

@@ -1,11 +1,11 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { type DrawingPage, openDrawingPage } from "../draw/gallery/open"
-import type { textPage } from "./text-page"
+import { type DrawingPage, openDrawingPage } from "../../renderer/gallery/test-drawing-page"
+import type { textPage } from "./test-page"
 
 let page: DrawingPage<typeof textPage>
 
 beforeAll(async () => {
-  page = await openDrawingPage<typeof textPage>("src/runtime/text/text-page.ts")
+  page = await openDrawingPage<typeof textPage>("src/runtime/text/test-page.ts")
 })
 afterAll(() => page?.close())
 

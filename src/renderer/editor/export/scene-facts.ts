@@ -1,6 +1,6 @@
 import { type Accessor, createMemo } from "solid-js"
 import { frameSize } from "../../../runtime/scene/frame-size"
-import { heardClips } from "../../worker/plan/audio-plan"
+import { heardClips } from "../../plan/audio-plan"
 import type { Picture } from "../project/picture/picture"
 import type { SceneFacts } from "./settings/summary"
 

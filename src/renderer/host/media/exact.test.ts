@@ -6,7 +6,7 @@ import { grabFrame } from "../../../main/media/frames/grab-frame"
 import { probe } from "../../../main/media/probe"
 import { frameNumber, testFolder, turnSideways } from "../../../main/media/test-media"
 import { encodeMask } from "../../../shared/mask/mask-file"
-import { type MediaPage, openMediaPage } from "./open-media-page"
+import { type MediaPage, openMediaPage } from "./test-media-page"
 import type { Rgb, Written } from "./test-page"
 
 const folder = testFolder()

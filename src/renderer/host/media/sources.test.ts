@@ -3,8 +3,8 @@ import { join } from "node:path"
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { Sources } from "../../../main/library/sources"
 import { testFolder } from "../../../main/media/test-media"
-import { type MediaPage, openMediaPage } from "./open-media-page"
 import { sourceKey } from "./source-key"
+import { type MediaPage, openMediaPage } from "./test-media-page"
 import type { Written } from "./test-page"
 
 const folder = testFolder()

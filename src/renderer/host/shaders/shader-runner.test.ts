@@ -1,12 +1,12 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { HeldGraphics } from "../../../main/windows/held-graphics"
-import { type DrawingPage, openDrawingPage } from "../../../runtime/draw/gallery/open"
 import { LOOKS, MASK_VIEWS } from "../../../runtime/grade/choices"
 import { HUE_CURVES, TONE_CURVES } from "../../../runtime/grade/curves"
 import { GRADE_NUMBERS } from "../../../runtime/grade/numbers"
 import { GRADE_SECTIONS } from "../../../runtime/grade/sections"
 import type { Props } from "../../../runtime/scene/node"
 import type { Page } from "../../../shell/shell"
+import { type DrawingPage, openDrawingPage } from "../../gallery/test-drawing-page"
 import type { Picture, shaderPage } from "./test-page"
 
 let page: DrawingPage<typeof shaderPage>

@@ -12,6 +12,8 @@ import { round } from "../../../shared/numbers"
 import type { FilmOrder } from "../../../shared/worker/films"
 import type { FilmCheck, Range } from "../../../shared/worker/findings"
 import { enclosingScene } from "../../host/mount"
+import { type NarrationEnd, narrationEnd, narrationEndSentence } from "../../plan/narration-end"
+import { lostData } from "../../plan/offline-media"
 import {
   type ExactMount,
   issuesIn,
@@ -23,8 +25,6 @@ import {
   withMount,
   workAreaOf,
 } from "../exact-frame"
-import { type NarrationEnd, narrationEnd, narrationEndSentence } from "../plan/narration-end"
-import { lostData } from "../plan/offline-media"
 import { gapsIn } from "./coverage"
 import { cutIssues } from "./cut-issues"
 import { findFadingIn } from "./fading-in"

@@ -2,9 +2,9 @@ import type { SceneNode } from "../../../runtime/scene/node"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import { type ExportRange, exportSpan } from "../../../shared/export/plan"
 import { invalidInput } from "../../../shared/failure"
+import { lostData, offlineMedia } from "../../plan/offline-media"
+import type { Window } from "../../plan/scene-clips"
 import { type ExactMount, lengthOf, rateOf, requireSynced, workAreaOf } from "../exact-frame"
-import { lostData, offlineMedia } from "../plan/offline-media"
-import type { Window } from "../plan/scene-clips"
 
 /** The part of the scene that an export covers: the range asked for, whose frames are the scene's own, or its work area. */
 export function coveredSpan(mount: ExactMount, scene: SceneNode, range?: ExportRange): Window {

@@ -9,6 +9,8 @@ import type { Address } from "../../../shared/source/edits"
 import type { ClipSurroundings, FilmOrder, SceneRequest, SceneSound, SpokenScene } from "../../../shared/worker/films"
 import { filesBelow } from "../../host/media/named-files"
 import { sourceKey } from "../../host/media/source-key"
+import { audioPlan, missesSound } from "../../plan/audio-plan"
+import { handoffClips } from "../../plan/handoff-plan"
 import {
   type ExactMount,
   lengthOf,
@@ -19,8 +21,6 @@ import {
   withMount,
   workAreaOf,
 } from "../exact-frame"
-import { audioPlan, missesSound } from "../plan/audio-plan"
-import { handoffClips } from "../plan/handoff-plan"
 import { coveredSpan, missingIn, requiredSpan } from "./covered"
 
 /** The media that an export would miss. */

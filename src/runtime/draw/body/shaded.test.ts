@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { type DrawingPage, openDrawingPage } from "../../../renderer/gallery/test-drawing-page"
 import type { Props } from "../../scene/node"
-import { type DrawingPage, openDrawingPage } from "../gallery/open"
 import type { Tree, testPage } from "../test-page"
 
 let page: DrawingPage<typeof testPage>

@@ -1,7 +1,7 @@
 import { createMemo } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { NARRATION } from "../../../../shared/narration/narration"
-import { type NarrationEnd, narrationEnd } from "../../../worker/plan/narration-end"
+import { type NarrationEnd, narrationEnd } from "../../../plan/narration-end"
 import type { EditorProject } from "../../project/editor-project"
 import type { SourceEdits } from "../../project/edits/source-edits"
 import type { Picture } from "../../project/picture/picture"

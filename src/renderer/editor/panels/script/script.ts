@@ -1,7 +1,7 @@
 import { createSignal, onCleanup } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { sceneInWords } from "../../../../shared/chat/scene-in-words"
-import { type NarrationEnd, narrationEndSentence } from "../../../worker/plan/narration-end"
+import { type NarrationEnd, narrationEndSentence } from "../../../plan/narration-end"
 import type { EditorProject } from "../../project/editor-project"
 import { perProject } from "../../project/per-project"
 import { createStored } from "../../ui/stored"

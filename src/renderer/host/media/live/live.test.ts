@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { frameNumber, testFolder } from "../../../../main/media/test-media"
 import { encodeMask } from "../../../../shared/mask/mask-file"
 import type { SoundBlock } from "../../../../shared/media/sound-block"
-import { type MediaPage, openMediaPage } from "../open-media-page"
+import { type MediaPage, openMediaPage } from "../test-media-page"
 import type { PlayedFrame, Written } from "../test-page"
 
 const folder = testFolder()

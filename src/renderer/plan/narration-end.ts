@@ -1,8 +1,8 @@
-import type { SceneNode } from "../../../runtime/scene/node"
-import type { Spans } from "../../../runtime/timing/spans"
-import { NARRATION } from "../../../shared/narration/narration"
-import { VISUAL_TAGS } from "../../../shared/source/tags"
-import { workArea } from "../../../shared/work-area"
+import type { SceneNode } from "../../runtime/scene/node"
+import type { Spans } from "../../runtime/timing/spans"
+import { NARRATION } from "../../shared/narration/narration"
+import { VISUAL_TAGS } from "../../shared/source/tags"
+import { workArea } from "../../shared/work-area"
 import { type Files, heardClips } from "./audio-plan"
 import { sceneClips, sourceTime, type Window } from "./scene-clips"
 

@@ -1,7 +1,8 @@
 // Lottie files as the app draws them.
-import { type LottieClip, openLottie } from "../../../../renderer/host/lottie/clip"
-import { FILES } from "../../../../renderer/host/lottie/test-files"
-import { node } from "../../../scene/test-tree"
+
+import { node } from "../../../runtime/scene/test-tree"
+import { type LottieClip, openLottie } from "../../host/lottie/clip"
+import { FILES } from "../../host/lottie/test-files"
 import type { Entry } from "../gallery"
 
 const clips = new Map<string, LottieClip>()

@@ -5,7 +5,7 @@ import { dirname, join, resolve } from "node:path"
 import { fileURLToPath } from "node:url"
 import * as esbuild from "esbuild"
 import type { Page as BrowserPage } from "puppeteer-core"
-import { startTestBrowser, type TestBrowser, type TestBrowserOptions } from "../../../shell/loopback/test-browser"
+import { startTestBrowser, type TestBrowser, type TestBrowserOptions } from "../../shell/loopback/test-browser"
 import type { galleryPage } from "./page"
 
 type Functions = Record<string, (...values: never[]) => unknown>
@@ -21,11 +21,11 @@ export interface DrawingPage<Page extends Functions> {
   close(): Promise<void>
 }
 
-export const openGallery = () => openDrawingPage<typeof galleryPage>("src/runtime/draw/gallery/page.ts")
+export const openGallery = () => openDrawingPage<typeof galleryPage>("src/renderer/gallery/page.ts")
 
 /** The file of a picture that is kept to compare with. */
 export const referenceFile = (room: string, name: string) =>
-  `src/runtime/draw/gallery/references/${`${room}-${name}`.replace(/[^\w.]+/g, "-")}.png`
+  `src/renderer/gallery/references/${`${room}-${name}`.replace(/[^\w.]+/g, "-")}.png`
 
 /** `script` is the page's source; it leaves its functions in `globalThis.page`. The fonts are those of the built app. */
 export async function openDrawingPage<Page extends Functions>(

@@ -1,10 +1,10 @@
 // What plays on a scene's timeline. Sound, missing files and handoffs to other programs all go by this one walk.
 
-import type { SceneNode } from "../../../runtime/scene/node"
-import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
-import type { Span, Spans } from "../../../runtime/timing/spans"
-import { CONTAINER_TAGS } from "../../../shared/source/tags"
-import { EDGE } from "../../../shared/time"
+import type { SceneNode } from "../../runtime/scene/node"
+import { clockInside, SCENE_CLOCK, type SceneClock, sceneTime } from "../../runtime/timing/scene-clock"
+import type { Span, Spans } from "../../runtime/timing/spans"
+import { CONTAINER_TAGS } from "../../shared/source/tags"
+import { EDGE } from "../../shared/time"
 
 /** A stretch of time, in seconds of the scene. */
 export type Window = readonly [start: number, end: number]

@@ -2,9 +2,9 @@
 // "photo.jpg" and "portrait.jpg" are stills, "clip.mp4" shows its time, "ring.json" is an animation,
 // "footage/missing.mp4" can't be found, "broken.jpg" can't be decoded and "late.jpg" hasn't loaded yet.
 
-import type { Transcript } from "../../captions/transcript"
-import type { MediaInfo } from "../../timing/media-lookup"
-import type { MediaProvider } from "../media-provider"
+import type { Transcript } from "../../runtime/captions/transcript"
+import type { MediaProvider } from "../../runtime/draw/media-provider"
+import type { MediaInfo } from "../../runtime/timing/media-lookup"
 
 const INFO: Record<string, MediaInfo> = {
   "clip.mp4": { duration: 10, width: 640, height: 360 },

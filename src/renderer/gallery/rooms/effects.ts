@@ -1,6 +1,6 @@
 // Each effect at a strength that shows, alone and inside a mask.
-import type { Props, SceneNode } from "../../../scene/node"
-import { node } from "../../../scene/test-tree"
+import type { Props, SceneNode } from "../../../runtime/scene/node"
+import { node } from "../../../runtime/scene/test-tree"
 import type { Entry } from "../gallery"
 
 const VALUES = {

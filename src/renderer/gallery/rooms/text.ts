@@ -1,6 +1,6 @@
 // Words in many scripts and directions, and everything that a text can be painted with.
-import type { Props, SceneNode } from "../../../scene/node"
-import { node } from "../../../scene/test-tree"
+import type { Props, SceneNode } from "../../../runtime/scene/node"
+import { node } from "../../../runtime/scene/test-tree"
 import type { Entry } from "../gallery"
 
 function words(name: string, content: string, props: Props = {}, ...children: SceneNode[]): Entry {

@@ -1,9 +1,9 @@
 // What a gallery entry needs for paints that run on the GPU: spread it into the entry.
 
-import { shaderProgram, shaderState } from "../../../renderer/host/shaders/programs"
-import { runShader } from "../../../renderer/host/shaders/shader-runner"
-import type { SceneNode } from "../../scene/node"
-import { GPU_PAINT_TAGS, wgslOf } from "../../shader/gpu-paints"
+import type { SceneNode } from "../../runtime/scene/node"
+import { GPU_PAINT_TAGS, wgslOf } from "../../runtime/shader/gpu-paints"
+import { shaderProgram, shaderState } from "../host/shaders/programs"
+import { runShader } from "../host/shaders/shader-runner"
 import type { Entry } from "./gallery"
 
 const sourceOf = ({ tag, props }: SceneNode) => wgslOf(tag, props)

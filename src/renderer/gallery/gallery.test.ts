@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { type DrawingPage, openGallery, referenceFile } from "./open"
 import type { galleryPage } from "./page"
+import { type DrawingPage, openGallery, referenceFile } from "./test-drawing-page"
 
 /** Browsers smooth edges and letters a little differently from version to version. */
 const TOLERANCE = 12

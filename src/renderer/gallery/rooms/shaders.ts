@@ -1,6 +1,6 @@
 // Authors' own shaders, on boxes, words and the frame itself.
-import type { Props, SceneNode } from "../../../scene/node"
-import { node } from "../../../scene/test-tree"
+import type { Props, SceneNode } from "../../../runtime/scene/node"
+import { node } from "../../../runtime/scene/test-tree"
 import type { Entry } from "../gallery"
 import { onGpu } from "../gpu"
 

@@ -1,9 +1,9 @@
-import { decibels } from "../../../runtime/animation/gain"
-import { sampleTracks } from "../../../runtime/animation/keyframes"
-import type { SceneNode } from "../../../runtime/scene/node"
-import { clampPan } from "../../../shared/export/pan"
-import type { SampledTrack } from "../../../shared/export/plan"
-import { round } from "../../../shared/numbers"
+import { decibels } from "../../runtime/animation/gain"
+import { sampleTracks } from "../../runtime/animation/keyframes"
+import type { SceneNode } from "../../runtime/scene/node"
+import { clampPan } from "../../shared/export/pan"
+import type { SampledTrack } from "../../shared/export/plan"
+import { round } from "../../shared/numbers"
 import { type SceneClip, sourceTime } from "./scene-clips"
 
 const STEP = 0.01

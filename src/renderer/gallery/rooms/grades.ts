@@ -1,9 +1,9 @@
 // Each look, curve and section of a colour grade, on a picture with all hues and greys.
 
-import { LOOKS, MASK_VIEWS } from "../../../grade/choices"
-import { HUE_CURVES, TONE_CURVES } from "../../../grade/curves"
-import type { Props } from "../../../scene/node"
-import { node } from "../../../scene/test-tree"
+import { LOOKS, MASK_VIEWS } from "../../../runtime/grade/choices"
+import { HUE_CURVES, TONE_CURVES } from "../../../runtime/grade/curves"
+import type { Props } from "../../../runtime/scene/node"
+import { node } from "../../../runtime/scene/test-tree"
 import type { Entry } from "../gallery"
 import { onGpu } from "../gpu"
 

@@ -1,7 +1,7 @@
 // Each look of the captions while one sentence is being said.
-import { CAPTION_PRESETS } from "../../../captions/presets"
-import type { Transcript } from "../../../captions/transcript"
-import { node } from "../../../scene/test-tree"
+import { CAPTION_PRESETS } from "../../../runtime/captions/presets"
+import type { Transcript } from "../../../runtime/captions/transcript"
+import { node } from "../../../runtime/scene/test-tree"
 import type { Entry } from "../gallery"
 
 const words = "Today the weather is lovely, so we walk slowly through the park"

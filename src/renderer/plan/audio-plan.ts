@@ -1,12 +1,12 @@
 // What an export has to mix.
 
-import { decibels, fadeLevel, gainFades } from "../../../runtime/animation/gain"
-import { CutPart, type SceneNode } from "../../../runtime/scene/node"
-import type { Spans } from "../../../runtime/timing/spans"
-import { clampPan } from "../../../shared/export/pan"
-import type { AudioClip, SampledFade } from "../../../shared/export/plan"
-import type { ResolvedMedia } from "../../../shared/media/resolved-media"
-import { MEDIA_TAGS } from "../../../shared/source/tags"
+import { decibels, fadeLevel, gainFades } from "../../runtime/animation/gain"
+import { CutPart, type SceneNode } from "../../runtime/scene/node"
+import type { Spans } from "../../runtime/timing/spans"
+import { clampPan } from "../../shared/export/pan"
+import type { AudioClip, SampledFade } from "../../shared/export/plan"
+import type { ResolvedMedia } from "../../shared/media/resolved-media"
+import { MEDIA_TAGS } from "../../shared/source/tags"
 import { panTrack, trackOf, volumeTrack } from "./sampled-track"
 import { type SceneClip, sceneClips, sourceTime, type Window } from "./scene-clips"
 

@@ -1,4 +1,4 @@
-import { node } from "../../../scene/test-tree"
+import { node } from "../../../runtime/scene/test-tree"
 import type { Entry } from "../gallery"
 
 const FULL = { width: 480, height: 270 }

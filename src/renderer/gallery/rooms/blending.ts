@@ -1,5 +1,5 @@
-import { node } from "../../../scene/test-tree"
-import { BLEND_MODES } from "../../layer/blend"
+import { BLEND_MODES } from "../../../runtime/draw/layer/blend"
+import { node } from "../../../runtime/scene/test-tree"
 import type { Entry } from "../gallery"
 
 export const blending: Entry[] = [...BLEND_MODES.keys()].map((blendMode) => ({

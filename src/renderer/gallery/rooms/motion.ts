@@ -1,5 +1,5 @@
 // Each preset animation on its way in, and values on their way between two keyframes.
-import { node } from "../../../scene/test-tree"
+import { node } from "../../../runtime/scene/test-tree"
 import type { Entry } from "../gallery"
 
 const PRESETS = "fade grow shrink blur slideLeft slideRight slideUp slideDown spin twist appearWord appearChar scramble"

@@ -1,10 +1,10 @@
 // The page that draws the gallery.
 
-import { loadBundledFonts } from "../../../renderer/fonts/load"
-import { mount, node } from "../../scene/test-tree"
-import { resolveWorld } from "../../timing/resolve"
-import { drawScene } from "../draw-scene"
-import { newCanvas } from "../drawing"
+import { drawScene } from "../../runtime/draw/draw-scene"
+import { newCanvas } from "../../runtime/draw/drawing"
+import { mount, node } from "../../runtime/scene/test-tree"
+import { resolveWorld } from "../../runtime/timing/resolve"
+import { loadBundledFonts } from "../fonts/load"
 import { type Entry, GALLERY } from "./gallery"
 import { galleryMedia } from "./media"
 

@@ -1,7 +1,8 @@
 // HTML as the app lays it out.
-import { htmlImage, htmlPending } from "../../../../renderer/host/html/html-layer"
-import type { Props, SceneNode } from "../../../scene/node"
-import { node } from "../../../scene/test-tree"
+
+import type { Props, SceneNode } from "../../../runtime/scene/node"
+import { node } from "../../../runtime/scene/test-tree"
+import { htmlImage, htmlPending } from "../../host/html/html-layer"
 import type { Entry } from "../gallery"
 
 const FRAME = { x: 40, y: 35, width: 400, height: 200 }

@@ -1,7 +1,8 @@
 // Masks from their grid to the outline that confines an effect.
-import { INSIDE, OUTSIDE, quantize } from "../../../../shared/mask/field"
-import { maskOutline } from "../../../../shared/mask/outline"
-import { node } from "../../../scene/test-tree"
+
+import { node } from "../../../runtime/scene/test-tree"
+import { INSIDE, OUTSIDE, quantize } from "../../../shared/mask/field"
+import { maskOutline } from "../../../shared/mask/outline"
 import type { Entry } from "../gallery"
 
 const [WIDTH, HEIGHT] = [48, 27]

@@ -1,5 +1,5 @@
-import type { SceneNode } from "../../../runtime/scene/node"
-import { GPU_PAINT_TAGS } from "../../../runtime/shader/gpu-paints"
+import type { SceneNode } from "../../runtime/scene/node"
+import { GPU_PAINT_TAGS } from "../../runtime/shader/gpu-paints"
 
 const NUMBER_DEFAULTS: Record<string, number> = {
   x: 0,

@@ -1,9 +1,9 @@
-import type { SceneNode } from "../../../runtime/scene/node"
-import type { Spans } from "../../../runtime/timing/spans"
-import type { Lack, OfflineMedia } from "../../../shared/export/offline"
-import { srcFileName } from "../../../shared/media/src-name"
-import { CONTAINER_TAGS } from "../../../shared/source/tags"
-import { filesOf } from "../../host/media/named-files"
+import type { SceneNode } from "../../runtime/scene/node"
+import type { Spans } from "../../runtime/timing/spans"
+import type { Lack, OfflineMedia } from "../../shared/export/offline"
+import { srcFileName } from "../../shared/media/src-name"
+import { CONTAINER_TAGS } from "../../shared/source/tags"
+import { filesOf } from "../host/media/named-files"
 import { sceneClips, type Window } from "./scene-clips"
 
 /** What is known of a film's files after a look into them. */

@@ -6,8 +6,8 @@
 // at hand. One marked `isReference` is also compared with its file in `references/` by the tests, so keep those few.
 // `node bench/run.mjs gallery --references` makes these files anew.
 
-import type { Props, SceneNode } from "../../scene/node"
-import type { MediaProvider } from "../media-provider"
+import type { MediaProvider } from "../../runtime/draw/media-provider"
+import type { Props, SceneNode } from "../../runtime/scene/node"
 import { blending } from "./rooms/blending"
 import { boxes } from "./rooms/boxes"
 import { captions } from "./rooms/captions"

@@ -1,5 +1,5 @@
-import type { Props, SceneNode } from "../../../scene/node"
-import { node } from "../../../scene/test-tree"
+import type { Props, SceneNode } from "../../../runtime/scene/node"
+import { node } from "../../../runtime/scene/test-tree"
 import type { Entry } from "../gallery"
 
 const STOPS: [number, string][] = [
