@@ -1,8 +1,9 @@
 // Pictures of every page, panel and layout of the window at several sizes, to look at side by side or to compare with
-// those of another state of the code: `node bench/run.mjs screens [folder]`.
+// those of another state of the code: `node bench/run.mjs screens [folder]`. With `readme` it makes the picture of the
+// README anew.
 import { mkdir, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import type { Page } from "puppeteer-core"
 import { pressKeys, startTestEditor } from "../src/renderer/editor/window/test-editor"
@@ -24,8 +25,10 @@ const CLIP = "index.tsx:shore"
 /** By then pictures have loaded and nothing moves any more. */
 const RESTS_MS = 700
 
+const README = "docs/editor.png"
+
 const [out = join(tmpdir(), "pelmor-screens")] = process.argv.slice(3)
-await rm(out, { recursive: true, force: true })
+if (out !== "readme") await rm(out, { recursive: true, force: true })
 const print = console.log
 console.log = console.warn = () => {}
 
@@ -35,7 +38,19 @@ await makeSampleFilm(folder)
 const { id } = await editor.projects.open(folder)
 const page = await editor.open(id)
 
-for (const [name, size] of Object.entries(SIZES)) {
+if (out === "readme") {
+  await page.setViewport({ ...SIZES["1440x900"], height: 860 })
+  await page.evaluate((clip) => __pelmorEditor.project()?.selection.select(clip), CLIP)
+  await press(page, PARTS.page, "Project")
+  await press(page, PARTS.properties, "Properties")
+  await page.evaluate(() => __pelmorEditor.project()?.playback.setTime(2))
+  await page.mouse.move(720, 858)
+  await sleep(3 * RESTS_MS)
+  await mkdir(dirname(README), { recursive: true })
+  await page.screenshot({ path: README })
+}
+
+for (const [name, size] of out === "readme" ? [] : Object.entries(SIZES)) {
   await page.setViewport(size)
   await mkdir(join(out, name), { recursive: true })
   const shoot = async (view: string) => {
@@ -63,7 +78,7 @@ for (const [name, size] of Object.entries(SIZES)) {
   }
 }
 await editor.close()
-print(out)
+print(out === "readme" ? README : out)
 
 function namesOf(page: Page, buttons: string): Promise<string[]> {
   return page.$$eval(buttons, (all) => all.map((each) => each.getAttribute("aria-label") ?? each.textContent ?? ""))

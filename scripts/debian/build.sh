@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # Packs Pelmor for Debian and its relatives, with the feed that tells installed copies of it.
 #   scripts/debian/build.sh [VERSION]     writes into release/
-# README.md names the settings of its makers that a build keeps.
+# ARCHITECTURE.md names the settings of its makers that a build keeps.
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/../.." && pwd)
 here=$root/scripts/debian
