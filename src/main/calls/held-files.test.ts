@@ -1,8 +1,9 @@
-import { copyFile, mkdir, mkdtemp, readFile, rename, rm, symlink, writeFile } from "node:fs/promises"
+import { copyFile, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
 import { held, holdingFiles } from "./held-files"
+import { saveOutput } from "./output"
 
 test.runIf(process.platform === "linux")("a link in the place of a file leads no tool out of the project", async () => {
   const base = await mkdtemp(join(tmpdir(), "pelmor-held-test-"))
@@ -17,7 +18,7 @@ test.runIf(process.platform === "linux")("a link in the place of a file leads no
     await rename(`${path}.link`, path)
   }
   const isInFilm = (path: string) => path.startsWith(film)
-  await holdingFiles({ isItsOwn: isInFilm, mayRead: isInFilm }, async () => {
+  await holdingFiles({ isItsOwn: isInFilm, may: (_access, real) => isInFilm(real) }, async () => {
     expect(held(early)).toMatch(/\.wav$/)
     for (const path of [early, late]) await swap(path)
     // What was opened is read on, and what leads out by now is not.
@@ -25,6 +26,14 @@ test.runIf(process.platform === "linux")("a link in the place of a file leads no
     expect(await readFile(join(base, "copy"), "utf8")).toBe("a take")
     expect(() => held(late)).toThrow("led out of the project")
     expect(held(secret)).toBe(secret)
+
+    const folder = join(film, "pictures")
+    await mkdir(folder)
+    expect(await saveOutput(join(folder, "0f.png"), "one")).toBe(join(folder, "0f.png"))
+    await rename(folder, join(film, "moved"))
+    await symlink(base, folder)
+    expect(await saveOutput(join(folder, "1f.png"), "two")).toBe(join(folder, "1f.png"))
+    expect(await readdir(join(film, "moved"))).toEqual(["0f.png", "1f.png"])
   })
   expect(held(late)).toBe(late)
 })

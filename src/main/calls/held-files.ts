@@ -9,12 +9,13 @@ import { closeSync, constants, fstatSync, mkdtempSync, openSync, readlinkSync, r
 import { tmpdir } from "node:os"
 import { extname, isAbsolute, join } from "node:path"
 import { Failure } from "../../shared/failure"
+import type { Access } from "./named-files"
 
 export interface Holder {
   /** Whether the agent could put something else at this path. */
   isItsOwn(path: string): boolean
-  /** Whether it may read what really lies here. */
-  mayRead(real: string): boolean
+  /** Whether it may reach what really lies here. */
+  may(access: Access, real: string): boolean
 }
 
 interface Call extends Holder {
@@ -71,18 +72,11 @@ export function held(path: string): string {
   if (!call || call.isOver || !isAbsolute(path) || !call.isItsOwn(path)) return path
   const known = call.opened.get(path)
   if (known) return known.alias
-  let file: number
-  try {
-    file = openSync(path, constants.O_RDONLY | constants.O_NONBLOCK)
-  } catch {
-    // Whoever reads it says why.
-    return path
-  }
-  const real = readlinkSync(`/proc/self/fd/${file}`)
-  if (!fstatSync(file).isFile() || !call.mayRead(real)) {
+  const file = openJudged(call, "read", path)
+  if (file === undefined) return path
+  if (!fstatSync(file).isFile()) {
     closeSync(file)
-    if (call.mayRead(real)) return path
-    throw new Failure("blocked", `${path} led out of the project by the time that it was opened, so it was not read.`)
+    return path
   }
   // Programs know many formats by their endings.
   call.folder ??= mkdtempSync(join(tmpdir(), "pelmor-held-"))
@@ -90,4 +84,30 @@ export function held(path: string): string {
   symlinkSync(`/proc/${process.pid}/fd/${file}`, alias)
   call.opened.set(path, { file, alias })
   return alias
+}
+
+/** The path by which to write into this folder, whatever lies at its place meanwhile. */
+export function heldFolder(path: string): string {
+  const call = calls.getStore()
+  if (!call || call.isOver || !call.isItsOwn(path)) return path
+  const known = call.opened.get(path)
+  if (known) return known.alias
+  const file = openJudged(call, "write", path)
+  if (file === undefined) return path
+  const alias = `/proc/${process.pid}/fd/${file}`
+  call.opened.set(path, { file, alias })
+  return alias
+}
+
+/** None where nothing is to be opened: whoever wants it says why. */
+function openJudged(call: Call, access: Access, path: string): number | undefined {
+  let file: number
+  try {
+    file = openSync(path, constants.O_RDONLY | constants.O_NONBLOCK)
+  } catch {
+    return undefined
+  }
+  if (call.may(access, readlinkSync(`/proc/self/fd/${file}`))) return file
+  closeSync(file)
+  throw new Failure("blocked", `${path} led out of the project by the time that it was opened, so it was left alone.`)
 }

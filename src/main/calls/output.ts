@@ -4,10 +4,11 @@ import { AsyncLocalStorage } from "node:async_hooks"
 import { randomBytes } from "node:crypto"
 import { mkdtemp, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { isAbsolute, join } from "node:path"
+import { basename, dirname, isAbsolute, join } from "node:path"
 import { invalidInput } from "../../shared/failure"
 import { madeFiles } from "../files/made-files"
 import { makeFolder } from "../files/paths"
+import { heldFolder } from "./held-files"
 import type { ToolImage } from "./tool"
 
 /** An agent sees so many pictures in the answer itself, if none is larger; the others it reads as files. */
@@ -47,7 +48,9 @@ export async function outputFolder(output: string | undefined, prefix: string): 
 
 /** Writes what a tool made. Where somebody else's file stands, it gets the next free name: gives its path. */
 export async function saveOutput(path: string, data: string | Uint8Array): Promise<string> {
-  return (await madeFiles()).save(path, data)
+  const folder = dirname(path)
+  const saved = await (await madeFiles()).save(join(heldFolder(folder), basename(path)), data)
+  return join(folder, basename(saved))
 }
 
 /** The file asked for, or a new name in the folder asked for or in a temporary one. It is for `saveOutput`. */

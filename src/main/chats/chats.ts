@@ -225,7 +225,8 @@ export class Chats extends EventEmitter<ChatEvents> {
     const linked = meta.projectId ? await this.#place.linkedMedia.of(meta.projectId) : []
     return {
       isItsOwn: (path) => gate.allows(path, "write", false),
-      mayRead: (real) => gate.allows(real, "read") || linked.some((path) => isWithin(path, real)),
+      may: (access, real) =>
+        gate.allows(real, access) || (access === "read" && linked.some((path) => isWithin(path, real))),
     }
   }
 

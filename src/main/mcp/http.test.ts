@@ -49,7 +49,7 @@ const host = {
   tools: async () => tools,
   skillInstructions: async () => "Skills are here.",
   chatOutside: async () => [],
-  chatHolder: async () => ({ isItsOwn: () => false, mayRead: () => true }),
+  chatHolder: async () => ({ isItsOwn: () => false, may: () => true }),
   chatPath: (_chat: string, path: string) => path,
   chatWorkspace: (chat: string) => ({ id: `the workspace of ${chat}` }),
   chatTools: async (chat: string) => (chat === "research" ? [submit] : []),

@@ -53,8 +53,12 @@ export function folderRuleOf(host: Host, profile: SessionProfile, signal: AbortS
     },
     async holder() {
       const holder = await host.chatHolder(chatId)
-      const isAllowed = (real: string) => [...allowed].some((key) => isWithin(key.slice(key.indexOf(" ") + 1), real))
-      return { ...holder, mayRead: (real) => holder.mayRead(real) || isAllowed(real) }
+      const isAllowed = (access: Access, real: string) =>
+        [...allowed].some((key) => {
+          const [given = "", ...words] = key.split(" ")
+          return [access, "write"].includes(given) && isWithin(words.join(" "), real)
+        })
+      return { ...holder, may: (access, real) => holder.may(access, real) || isAllowed(access, real) }
     },
   }
 }
