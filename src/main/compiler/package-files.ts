@@ -17,22 +17,29 @@ const WALKED_MAX = { entries: 1_000_000, folders: 100_000 }
 
 const LOOKED_AT_ONCE = 16
 
+/** Programs write thousands of files into these, and people and agents none: to go through them for each build takes too long. */
+const SEEN_ONCE: ReadonlySet<string> = new Set(["node_modules", ".pelmor", ".git"])
+
 /** Fails with a sentence that names a file on which the bundler would choke. */
 export async function requirePackageFiles(root: string): Promise<void> {
-  await Promise.all([look(root, (_path, name) => name !== INSTALLED), lookAtInstalled({ root })])
+  const others: string[] = []
+  await look(root, (path, name) => {
+    if (!SEEN_ONCE.has(name)) return true
+    others.push(path)
+    return false
+  })
+  await Promise.all([
+    ...others.map((path) => lookOnce({ folder: join(root, path) })),
+    ...above(root).map(requireReadable),
+  ])
 }
 
-const INSTALLED = "node_modules"
+const lookOnce = remember(({ folder }: { folder: string }) => look(folder))
 
-/** Hundreds of packages take long to go through, and people and agents don't write into them. */
-const lookAtInstalled = remember(({ root }: { root: string }) => look(join(root, INSTALLED)))
-
-async function look(root: string, entered?: (path: string, name: string) => boolean): Promise<void> {
-  const { files, links, others } = await walkFolder(root, entered, WALKED_MAX)
-  const inside = [files, links, others].flat().filter((path) => NAMES.has(basename(path)))
-  const turn = pLimit(LOOKED_AT_ONCE)
-  const paths = [...inside.map((path) => join(root, path)), ...above(root)]
-  await Promise.all(paths.map((path) => turn(requireReadable, path)))
+async function look(folder: string, entered?: (path: string, name: string) => boolean): Promise<void> {
+  const { files, links, others } = await walkFolder(folder, entered, WALKED_MAX)
+  const found = [files, links, others].flat().filter((path) => NAMES.has(basename(path)))
+  await pLimit(LOOKED_AT_ONCE).map(found, (path) => requireReadable(join(folder, path)))
 }
 
 function above(folder: string): string[] {
