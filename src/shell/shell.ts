@@ -83,6 +83,8 @@ export interface Page {
   end(): void
   /** Starts anew what draws the windows of its browser, also where a drawing has no end. Pages draw on by themselves. */
   restartGraphics(): void
+  /** Has its browser let go of the pictures that it keeps in case they are shown again. */
+  freeMemory(): void
   capture(): Promise<Screenshot>
   /** Each frame's every navigation runs only if all guards answer true. */
   guard(allows: (navigation: Navigation) => boolean): void

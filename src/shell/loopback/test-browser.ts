@@ -84,7 +84,7 @@ export async function startTestBrowser(
         const session = await page.browser().target().createCDPSession()
         await session.send("Browser.crashGpuProcess")
       }
-      const caller = { on, send, restartGraphics, isGone: false } as unknown as Page
+      const caller = { on, send, restartGraphics, freeMemory() {}, isGone: false } as unknown as Page
       const line = loopback.connect(caller, {
         profile,
         filePaths: (holder, key) => filePaths(page, holder, key),

@@ -60,6 +60,16 @@ export class WindowPage implements Page {
     this.tab.then(({ browser }) => browser.tell("Browser.crashGpuProcess")).catch(() => {})
   }
 
+  freeMemory(): void {
+    // The second puts it at ease: under the first it keeps no picture from one paint to the next.
+    const free = (level: "critical" | "moderate") => (tab: Tab) =>
+      tab.browser.ask("Memory.simulatePressureNotification", { level }).then(() => tab)
+    this.tab
+      .then(free("critical"))
+      .then(free("moderate"))
+      .catch(() => {})
+  }
+
   async capture(): Promise<Screenshot> {
     const { page } = await this.tab
     // A picture that is asked for while one document gives way to another never comes.

@@ -11,6 +11,9 @@ import { project, route, setProject, setRoute } from "./route"
 const OPEN_TO_KEYS =
   "This version of the browser lets films hear what you type. Open only those that you trust, and update Pelmor."
 
+/** By then the next film is on show, and whoever looks for one has found it. */
+const QUIET_MS = 5000
+
 // For developer tools and tests of the whole window.
 Object.assign(globalThis, { __pelmorEditor: { project } })
 
@@ -25,6 +28,14 @@ export async function openProject(id: string): Promise<void> {
   await attempt(() => enterProject(id), "Could not open the project")
 }
 
+/** Of each film that was on show the browser keeps pictures. To let go of them takes a moment that the next film needs. */
+function freeMemorySoon(): void {
+  clearTimeout(freeing)
+  freeing = setTimeout(() => bridge.invoke("app:film-left").catch(() => {}), QUIET_MS)
+}
+
+let freeing: ReturnType<typeof setTimeout> | undefined
+
 /** Opens a project at a time of its film. Where that fails the window is left without one. */
 export async function enterProject(id: string, time = 0): Promise<void> {
   const last = project()
@@ -34,6 +45,7 @@ export async function enterProject(id: string, time = 0): Promise<void> {
   }
   last?.report()
   last?.dispose()
+  if (last) freeMemorySoon()
   const openMount: OpenMount = (inspect, onChange) =>
     new Mount({ projectId: id, openMedia: (...ends) => new BrowserMedia(...ends), inspect, onChange, onStopped })
   const onStopped = (why: string) => {

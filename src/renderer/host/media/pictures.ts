@@ -4,10 +4,8 @@
 import { shownFrame } from "../../../shared/frame-rate"
 import { isEndlessDrawing } from "../../../shared/media/endless-drawing"
 import { mediaUrl } from "../media-url"
+import { SPARE_PICTURE_BYTES } from "./kept-at-hand"
 import type { SourceFile } from "./sources"
-
-/** How much the pictures may take that no element shows right now. */
-const SPARE_BYTES = 256 << 20
 
 interface LoadedPicture {
   element: HTMLImageElement
@@ -95,7 +93,7 @@ export class Pictures {
     )
     let bytes = spare.reduce((sum, [, { element }]) => sum + bytesOf(element), 0)
     for (const [url, { element }] of spare) {
-      if (bytes <= SPARE_BYTES) return
+      if (bytes <= SPARE_PICTURE_BYTES) return
       bytes -= bytesOf(element)
       this.#pictures.delete(url)
     }

@@ -11,6 +11,7 @@ import type { PreviewMix } from "../../sound/preview-mix"
 import { type HeardClip, PLANNED_S, prepareSound } from "../../sound/scene/scene-sound"
 import { Films } from "../exact/films"
 import { halvingsOf } from "../exact/halvings"
+import { MOST_PLAYERS } from "../kept-at-hand"
 import type { SourceFile } from "../sources"
 import { forebearsOf } from "./forebears"
 import { clipsWithin } from "./heard-clips"
@@ -28,8 +29,6 @@ export interface LiveMediaOwner {
 
 /** Players take a moment until they move: that of the next clip is started before its cut, by less than this. */
 const STARTS_WITHIN_S = 0.2
-/** Each keeps a decoder and seconds of its film, some 50 MB at 1080p and more at 4K. */
-const MOST_ELEMENTS = 8
 /** So long after they were needed there is a look at which of them can go: no draw is in the middle of asking then. */
 const TRIM_AFTER_MS = 2000
 /** What one frame shows is asked for within this time. All of that stays, however many videos it is. */
@@ -235,7 +234,7 @@ export class LiveMedia {
     video.usedAt = performance.now()
     this.#videos.delete(uid)
     this.#videos.set(uid, video)
-    if (this.#videos.size > MOST_ELEMENTS) {
+    if (this.#videos.size > MOST_PLAYERS) {
       this.#trimming ??= setTimeout(() => {
         this.#trimming = undefined
         for (const uid of spareOf(this.#videos)) this.#endVideo(uid)
@@ -300,7 +299,7 @@ export class LiveMedia {
 function spareOf(all: ReadonlyMap<number, LiveVideo>): number[] {
   const last = Math.max(...Array.from(all.values(), ({ usedAt }) => usedAt))
   const idle = Array.from(all).filter(([, { element, usedAt }]) => element.paused && last - usedAt > FRAME_MS)
-  return idle.slice(0, Math.max(0, all.size - MOST_ELEMENTS)).map(([uid]) => uid)
+  return idle.slice(0, Math.max(0, all.size - MOST_PLAYERS)).map(([uid]) => uid)
 }
 
 const droppedBy = (element: HTMLVideoElement) => element.getVideoPlaybackQuality().droppedVideoFrames
