@@ -2,7 +2,7 @@
 // turns: the best round of each counts. `node bench/run.mjs chat-stream`, on the built app.
 import { join } from "node:path"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import type { ChatEvent } from "../src/shared/chat/transcript"
+import type { ChatEvent } from "../src/shared/chat/event"
 import { makeFilm, play } from "./playing/film"
 
 const TURNS = 500

@@ -6,7 +6,7 @@ import { join } from "node:path"
 import { Attachments } from "../src/main/chats/attachments"
 import { ChatStore } from "../src/main/chats/chat-store"
 import { searchChats } from "../src/main/chats/search"
-import type { ChatEvent } from "../src/shared/chat/transcript"
+import type { ChatEvent } from "../src/shared/chat/event"
 import { median } from "./measure"
 
 const CHATS = 20

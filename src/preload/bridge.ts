@@ -1,4 +1,5 @@
-import type { Answered, AppEvents, Asked, ChannelName } from "../main/ipc/channels"
+import type { Answered, Asked, ChannelName } from "../main/ipc/channels"
+import type { AppEvents } from "../main/ipc/events"
 
 /** What a page reaches of the system: the global `pelmor`, fixed for the page's life. */
 export interface WindowBridge {

@@ -2,7 +2,8 @@ import { createHash } from "node:crypto"
 import { mkdirSync, statSync, writeFileSync } from "node:fs"
 import { readFile, stat } from "node:fs/promises"
 import { basename, extname, join } from "node:path"
-import type { ChatEvent, ToolImage } from "../../shared/chat/transcript"
+import type { ChatEvent } from "../../shared/chat/event"
+import type { ToolImage } from "../../shared/chat/transcript"
 import { invalidInput } from "../../shared/failure"
 
 const EXTENSIONS: Record<string, string> = {

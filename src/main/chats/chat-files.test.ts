@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
-import { notice } from "../../shared/chat/transcript"
+import { notice } from "../../shared/chat/event"
 import { fileTroubles } from "../files/trouble"
 import { ChatFiles } from "./chat-files"
 

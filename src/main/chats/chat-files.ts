@@ -1,7 +1,7 @@
 import { appendFile, open, readdir, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { ChatMeta } from "../../shared/chat/chat"
-import type { ChatEvent } from "../../shared/chat/transcript"
+import type { ChatEvent } from "../../shared/chat/event"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { ifUnreadable } from "../files/if-missing"

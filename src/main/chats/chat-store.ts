@@ -1,15 +1,8 @@
 import type { ChatMeta, PublicChat } from "../../shared/chat/chat"
+import { type ChatEvent, notice } from "../../shared/chat/event"
 import { isPersisted } from "../../shared/chat/fold"
 import { readTranscript, type StoredTranscript } from "../../shared/chat/read-transcript"
-import {
-  type ChatEvent,
-  type ChatRequest,
-  type HarnessId,
-  type Item,
-  notice,
-  type ReviewItem,
-  type UserItem,
-} from "../../shared/chat/transcript"
+import type { ChatRequest, HarnessId, Item, ReviewItem, UserItem } from "../../shared/chat/transcript"
 import { FolderGate } from "../harness/folder-rule/gate"
 import { harnessLabel } from "../harness/harnesses"
 import { QuestionBox } from "../harness/question-box"

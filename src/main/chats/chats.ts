@@ -10,8 +10,9 @@ import {
   type PublicChat,
   titleFor,
 } from "../../shared/chat/chat"
+import type { ChatEvent } from "../../shared/chat/event"
 import type { HarnessInfo } from "../../shared/chat/harness-info"
-import type { ChatEvent, Item } from "../../shared/chat/transcript"
+import type { Item } from "../../shared/chat/transcript"
 import { Failure } from "../../shared/failure"
 import type { Holder } from "../calls/held-files"
 import type { SessionKeys } from "../endpoint/session-keys"

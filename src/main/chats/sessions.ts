@@ -1,7 +1,7 @@
 import { rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { isAuthFailure } from "../../shared/chat/agent-failures"
-import { notice } from "../../shared/chat/transcript"
+import { notice } from "../../shared/chat/event"
 import { mcpUrl } from "../endpoint/address"
 import type { SessionKey, SessionKeys } from "../endpoint/session-keys"
 import { placesIn } from "../harness/cage/enter"

@@ -1,6 +1,20 @@
-import { type ChatEvent, type ChatRequest, type Item, newItemId, type ToolItem } from "../../shared/chat/transcript"
+import type { ChatEvent } from "../../shared/chat/event"
+import { type ChatRequest, type Item, newItemId, type ToolItem } from "../../shared/chat/transcript"
+import type { Snapshot } from "./checkpoints/snapshot"
 
-import type { TurnStart } from "./checkpoints/checkpoints"
+/** A project as a turn found it. */
+export interface TurnStart {
+  projectId: string
+  /** What the turn was asked, as a title. */
+  asked: string
+  /** Where the log of the person's edits stood. */
+  editSeq: number
+  /** Settles when the two below are there, or can't be had. */
+  ready: Promise<void>
+  /** The version that holds the person's work until then. */
+  base?: string
+  texts?: Snapshot
+}
 
 /** A running turn: from the person's message to the agent's last word, with what is open meanwhile. */
 export class Turn {

@@ -1,10 +1,5 @@
-import {
-  type ChatEvent,
-  type ChatRequest,
-  newItemId,
-  type Question,
-  type RequestResponse,
-} from "../../shared/chat/transcript"
+import type { ChatEvent } from "../../shared/chat/event"
+import { type ChatRequest, newItemId, type Question, type RequestResponse } from "../../shared/chat/transcript"
 
 // What waits on the person. A chat shows one card at a time, so the others queue behind it.
 

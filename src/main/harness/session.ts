@@ -1,4 +1,5 @@
-import type { ChatEvent, ToolImage, TurnStatus } from "../../shared/chat/transcript"
+import type { ChatEvent } from "../../shared/chat/event"
+import type { ToolImage, TurnStatus } from "../../shared/chat/transcript"
 import type { HostEnv } from "../programs/host-env"
 import type { FolderGate } from "./folder-rule/gate"
 import type { QuestionBox } from "./question-box"

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest"
-import type { ChatEvent } from "../../shared/chat/transcript"
+import type { ChatEvent } from "../../shared/chat/event"
 import { JsonRpcPeer, RpcError } from "./json-rpc"
 import { LineReader } from "./line-reader"
 import { QuestionBox } from "./question-box"

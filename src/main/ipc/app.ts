@@ -1,14 +1,37 @@
 import { stat } from "node:fs/promises"
 import { join } from "node:path"
 import { appEnv } from "../../shared/env"
+import type { AppWindow, Caller, Shell } from "../../shell/shell"
+import type { Tool } from "../calls/tool"
 import { mcpUrl } from "../endpoint/address"
 import { madeFiles } from "../files/made-files"
 import { insideRoot } from "../files/paths"
 import { fileTroubles } from "../files/trouble"
+import type { Launch } from "../integrations/launch"
 import { type LogLevel, type LogSource, log } from "../log/log"
 import { logDir } from "../log/log-file"
 import { clearMediaCache, mediaCacheSize } from "../media/timeline/media-cache"
-import type { IpcHost } from "./install-ipc"
+import type { Services } from "../services"
+import type { AppEvents } from "./events"
+
+/** The app, as far as windows ask it for something. */
+export interface IpcHost {
+  shell: Shell
+  services: Services
+  version: string
+  userData: string
+  launch: Launch
+  headless: boolean
+  editor?: AppWindow
+  terminalWindow?: AppWindow
+  openTerminal(project: string, title: string): AppWindow
+  openNotices(): Promise<void>
+  openableFolders(): string[]
+  serveFiles(): void
+  tools(): Promise<readonly Tool[]>
+  trusted(caller: Caller): boolean
+  broadcast<Name extends keyof AppEvents>(event: Name, ...values: AppEvents[Name]): void
+}
 
 /** The app itself, and what it asks of the desktop. */
 export function appHandlers(app: IpcHost) {

@@ -1,7 +1,7 @@
 import { publicJob } from "../export/queue/job-views"
 import { onFileTrouble } from "../files/trouble"
 import type { Services } from "../services"
-import type { AppEvents } from "./channels"
+import type { AppEvents } from "./events"
 
 type Broadcast = <Name extends keyof AppEvents>(event: Name, ...values: AppEvents[Name]) => void
 

@@ -1,6 +1,5 @@
-import type { AppWindow, Caller, Shell } from "../../shell/shell"
+import type { Caller } from "../../shell/shell"
 import { handleAll, handlePages, joinCalls, trustedCalls } from "../calls/handlers"
-import type { Tool } from "../calls/tool"
 import { chatHandlers } from "../chats/handlers"
 import { listHandlers } from "../dashboard/handlers"
 import { frameStreamHandlers } from "../export/frame-stream"
@@ -9,7 +8,6 @@ import { handoffHandlers } from "../export/handlers/handoff"
 import { packageHandlers } from "../export/handlers/package"
 import { saveHandlers } from "../export/handlers/save-as"
 import { integrationHandlers } from "../integrations/handlers"
-import type { Launch } from "../integrations/launch"
 import { assetHandlers } from "../library/handlers/assets"
 import { mediaHandlers } from "../library/handlers/media"
 import { sharedLibraryHandlers } from "../library/handlers/shared-libraries"
@@ -20,7 +18,6 @@ import { publishHandlers } from "../publish/handlers"
 import { reportHandlers } from "../reports/handlers"
 import { researchHandlers } from "../research/handlers"
 import { segmentationHandlers } from "../segmentation/handlers"
-import type { Services } from "../services"
 import { mentionHandlers, skillHandlers, skillLibraryHandlers } from "../skills/handlers"
 import { speechHandlers } from "../speech/handlers"
 import { terminalHandlers, terminalPageHandlers } from "../terminal/handlers"
@@ -30,33 +27,13 @@ import { versionHandlers } from "../versions/handlers"
 import { voiceHandlers } from "../voices/handlers"
 import { HeldGraphics } from "../windows/held-graphics"
 import { workspaceHandlers } from "../workspaces/handlers"
-import { appHandlers } from "./app"
+import { appHandlers, type IpcHost } from "./app"
 import { broadcastEvents } from "./broadcasts"
-import type { AppEvents } from "./channels"
 
 const PERMISSIONS = ["local-fonts", "clipboard-read", "clipboard-sanitized-write", "media"]
 
 /** Somebody waits at the editor; a single frame of an export may take its time. */
 const HELD_MS = { live: 10_000, exact: 25_000 }
-
-/** The app, as far as windows ask it for something. */
-export interface IpcHost {
-  shell: Shell
-  services: Services
-  version: string
-  userData: string
-  launch: Launch
-  headless: boolean
-  editor?: AppWindow
-  terminalWindow?: AppWindow
-  openTerminal(project: string, title: string): AppWindow
-  openNotices(): Promise<void>
-  openableFolders(): string[]
-  serveFiles(): void
-  tools(): Promise<readonly Tool[]>
-  trusted(caller: Caller): boolean
-  broadcast<Name extends keyof AppEvents>(event: Name, ...values: AppEvents[Name]): void
-}
 
 /** Everything that the windows can load and ask of the main process, and all that they hear from it unasked. */
 export function installIpc(app: IpcHost): void {

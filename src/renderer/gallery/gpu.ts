@@ -4,7 +4,7 @@ import type { SceneNode } from "../../runtime/scene/node"
 import { GPU_PAINT_TAGS, wgslOf } from "../../runtime/shader/gpu-paints"
 import { shaderProgram, shaderState } from "../host/shaders/programs"
 import { runShader } from "../host/shaders/shader-runner"
-import type { Entry } from "./gallery"
+import type { Entry } from "./entry"
 
 const sourceOf = ({ tag, props }: SceneNode) => wgslOf(tag, props)
 

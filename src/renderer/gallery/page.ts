@@ -1,11 +1,12 @@
 // The page that draws the gallery.
 
+import { newCanvas } from "../../runtime/draw/canvas"
 import { drawScene } from "../../runtime/draw/draw-scene"
-import { newCanvas } from "../../runtime/draw/drawing"
 import { mount, node } from "../../runtime/scene/test-tree"
 import { resolveWorld } from "../../runtime/timing/resolve"
 import { loadBundledFonts } from "../fonts/load"
-import { type Entry, GALLERY } from "./gallery"
+import type { Entry } from "./entry"
+import { GALLERY } from "./gallery"
 import { galleryMedia } from "./media"
 
 /** Pictures side by side on a sheet, and the height of the names under them. */

@@ -1,6 +1,6 @@
 // A monitor's canvas. A frame whose pictures are still to come would flash dark, so the last one stays until they are there.
 
-import { type Canvas2D, newCanvas } from "../../runtime/draw/drawing"
+import { type Canvas2D, newCanvas } from "../../runtime/draw/canvas"
 import type { MediaProvider } from "../../runtime/draw/media-provider"
 import type { SceneNode } from "../../runtime/scene/node"
 

@@ -1,7 +1,15 @@
 import { join } from "node:path"
+import type { Page } from "puppeteer-core"
 import { startTestEditor } from "../editor/window/test-editor"
-import type { BuildPage, OpenView } from "./open-view"
 import { makeSampleFilm } from "./sample-film"
+
+export interface OpenView {
+  page: Page
+  close(): Promise<void>
+}
+
+/** Puts the view's script and styles into a page's folder. */
+export type BuildPage = (folder: string) => Promise<void>
 
 /** Opens a page with the whole app and a small film behind it. */
 export async function openOnFilm(buildPage: BuildPage, isVisible?: boolean): Promise<OpenView> {

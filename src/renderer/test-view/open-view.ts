@@ -7,14 +7,10 @@ import * as esbuild from "esbuild"
 import type { Page } from "puppeteer-core"
 import { page as pageBuild } from "../../../scripts/page-build.mjs"
 import { startTestBrowser } from "../../shell/loopback/test-browser"
+import type { BuildPage, OpenView } from "./open-on-film"
 
 const VIEWS = "src/renderer/editor"
 const ENDING = ".sample.tsx"
-
-export interface OpenView {
-  page: Page
-  close(): Promise<void>
-}
 
 export interface ViewOptions {
   width?: number
@@ -42,9 +38,6 @@ export async function openView(name: string, options: ViewOptions = {}): Promise
   await forceStates(page)
   return { page, close }
 }
-
-/** Puts the view's script and styles into a page's folder. */
-export type BuildPage = (folder: string) => Promise<void>
 
 async function openPlain(build: BuildPage, isVisible?: boolean): Promise<OpenView> {
   const browser = await startTestBrowser(await readFile("src/renderer/index.html", "utf8"), { isVisible })

@@ -1,8 +1,9 @@
 // Most frames of most films are nothing but a frame of their footage. Those need no drawing: they go from the decoder to the
 // encoder. Whether a frame is one of them, the drawing itself tells: it runs on a context that only watches.
 
+import type { Canvas2D } from "../../runtime/draw/canvas"
 import { drawScene } from "../../runtime/draw/draw-scene"
-import type { Canvas2D, DrawOptions } from "../../runtime/draw/drawing"
+import type { DrawOptions } from "../../runtime/draw/drawing"
 import type { MediaProvider } from "../../runtime/draw/media-provider"
 import type { SceneNode } from "../../runtime/scene/node"
 import type { PictureSize } from "../../shared/export/picture"

@@ -1,6 +1,6 @@
-// Pictures that the worker makes, none of which is ever on screen.
+import { newCanvas } from "../../runtime/draw/canvas"
 
-import { newCanvas } from "../../runtime/draw/drawing"
+// Pictures that the worker makes, none of which is ever on screen.
 
 export function newPicture(width: number, height: number): CanvasRenderingContext2D {
   // Every picture is read back, which takes many times as long from a graphics card.

@@ -2,7 +2,7 @@
 
 import { numberOr, shareOr } from "../prop-numbers"
 import { isClipPath, type Props, type SceneNode } from "../scene/node"
-import type { Canvas2D } from "./drawing"
+import type { Canvas2D } from "./canvas"
 
 export interface Rect {
   x: number

@@ -2,19 +2,8 @@ import type { SceneNode } from "../scene/node"
 import type { TextLayout } from "../text/layout"
 import type { Spans } from "../timing/spans"
 import type { AdjustmentMap } from "./adjustment-layers"
+import type { Canvas2D } from "./canvas"
 import type { MediaProvider } from "./media-provider"
-
-export type Canvas2D = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
-
-/** A canvas to draw scenes on. An offscreen one would do, but the edges of its clips are jagged. */
-export function newCanvas(
-  width: number,
-  height: number,
-  settings?: CanvasRenderingContext2DSettings,
-): CanvasRenderingContext2D {
-  const canvas = document.createElement("canvas")
-  return Object.assign(canvas, { width, height }).getContext("2d", settings)!
-}
 
 export interface DrawOptions {
   media: MediaProvider
@@ -41,14 +30,4 @@ export interface Drawing extends DrawOptions {
   /** How far the canvas that things are drawn on now reaches beyond the caller's on each side, in device pixels. */
   margin: number
   readonly adjustments: AdjustmentMap
-}
-
-/** What `draw` changes about the canvas's state lasts no longer than it, also when a provider throws. */
-export function scoped(ctx: Canvas2D, draw: () => void): void {
-  ctx.save()
-  try {
-    draw()
-  } finally {
-    ctx.restore()
-  }
 }

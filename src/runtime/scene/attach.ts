@@ -1,7 +1,6 @@
 // How nodes come into a tree and leave it, for whoever builds one: the realm from its project, the host from patches.
 
-import type { SceneNode } from "./node"
-import type { World } from "./world"
+import type { NodeWorld, SceneNode } from "./node"
 
 /** Takes the node from its parent. It keeps its world until it has a new place or `settle` says otherwise. */
 export function detach(node: SceneNode): void {
@@ -14,7 +13,7 @@ export function detach(node: SceneNode): void {
 }
 
 /** Puts the node and all below it into a world, or out of every world. Stops where a branch is there already. */
-export function settle(node: SceneNode, world: World | undefined): void {
+export function settle(node: SceneNode, world: NodeWorld | undefined): void {
   const ahead = [node]
   for (let next = ahead.pop(); next; next = ahead.pop()) {
     if (next.world === world) continue

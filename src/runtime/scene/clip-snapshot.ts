@@ -1,16 +1,24 @@
-import type { Props, SceneNode } from "./node"
+/** What counts of a clip, and of the elements in it. */
+interface Element {
+  readonly tag: string
+  readonly props: Readonly<Record<string, unknown>>
+}
+
+interface Clip extends Element {
+  readonly children: readonly Element[]
+}
 
 /** What a cut clip held when its parts were made. */
 export type ClipSnapshot = {
-  props: Props
+  props: Element["props"]
   keys: string[]
   values: unknown[]
   keep: unknown
-  children: SceneNode[]
+  children: Element[]
   phases: unknown[]
 }
 
-export function snapshotOf({ props, children }: SceneNode): ClipSnapshot {
+export function snapshotOf({ props, children }: Clip): ClipSnapshot {
   return {
     props,
     keys: Object.keys(props),
@@ -22,7 +30,7 @@ export function snapshotOf({ props, children }: SceneNode): ClipSnapshot {
 }
 
 /** Whether the clip is as it was. Runs on every walk of every frame, so it allocates nothing. */
-export function isUnchanged(clip: SceneNode, last: ClipSnapshot): boolean {
+export function isUnchanged(clip: Clip, last: ClipSnapshot): boolean {
   if (last.props !== clip.props || last.children.length !== clip.children.length) return false
   for (let i = 0; i < last.children.length; i++) {
     const child = clip.children[i]!
@@ -48,4 +56,4 @@ function copyList(value: unknown, levels: number): unknown {
   return levels > 0 && Array.isArray(value) ? value.map((item) => copyList(item, levels - 1)) : value
 }
 
-const phaseOf = (child: SceneNode) => (child.tag === "animation" ? child.props.phase : undefined)
+const phaseOf = (child: Element) => (child.tag === "animation" ? child.props.phase : undefined)

@@ -5,7 +5,6 @@ import { MEDIA_TAGS, NOTE_TAGS, PAINT_TAGS, STYLE_TAGS, USE_PROP } from "../../s
 import { FPS, snapToFrame, snapToPart, timeProp, writtenTime } from "../../shared/time"
 import { type ClipSnapshot, isUnchanged, snapshotOf } from "./clip-snapshot"
 import { cutLayout, isCutList, type Part } from "./keep"
-import type { World } from "./world"
 
 /**
  * An element's props by name. A plain object, since every reader looks props up on every frame, but without a
@@ -14,6 +13,28 @@ import type { World } from "./world"
 export type Props = Record<string, unknown>
 
 export type SurfaceCanvas = HTMLCanvasElement | OffscreenCanvas
+
+/** The world that nodes stand in, as they and their readers know it. */
+export interface NodeWorld {
+  readonly root: SceneNode
+  /** Counts changes to the tree's shape or to an address: rare, while props change on every frame. */
+  readonly shape: number
+  /** Counts changes that can move a clip or a key in time. Spans and sorted keys outlive all others. */
+  readonly timing: number
+  /**
+   * For whoever gathers them, the nodes that changed: in a realm all since it last reported them, on a host those that
+   * can have moved something in time since it last resolved when everything plays.
+   */
+  touched: Set<SceneNode> | undefined
+  /** For whoever shows elements outside of the picture: those that changed since it last looked. */
+  news: Set<SceneNode> | undefined
+  /** Where a host's mirror sends the size of a surface: the realm owns the real canvas. */
+  surfaceBox: ((node: SceneNode, width: number, height: number) => void) | undefined
+  byTag(tag: string): readonly SceneNode[]
+  isDrawnAgain(address: string): boolean
+  reshape(): void
+  invalidate(retimed?: boolean): void
+}
 
 let made = 0
 
@@ -29,13 +50,13 @@ export class SceneNode {
   text = ""
   /** What the project draws into, for a `surface` and a `surfacePaint`. */
   readonly element: SurfaceCanvas | undefined
-  world: World | undefined
+  world: NodeWorld | undefined
   /** Of a keyframe track: what it says in place of its keys, while a person drags what it drives. */
   held: { value: unknown } | undefined
   /** Of a scene: the frames per second that the times in it lie on, as it was resolved last. */
   fps = FPS
 
-  constructor(tag: string, world?: World) {
+  constructor(tag: string, world?: NodeWorld) {
     this.tag = tag
     this.world = world
     this.element = tag === "surface" || tag === "surfacePaint" ? newCanvas() : undefined

@@ -1,25 +1,17 @@
 // One mounted composition: its tree, the lookups into it and the news that it changed.
 
 import { Failure } from "../../shared/failure"
-import { CutPart, cutParts, SceneNode } from "./node"
+import { CutPart, cutParts, type NodeWorld, SceneNode } from "./node"
 
-export class World {
+export class World implements NodeWorld {
   readonly root = new SceneNode("#root", this)
   /** Counts every change that readers of the tree must see. */
   version = 0
-  /** Counts changes to the tree's shape or to an address: rare, while props change on every frame. */
   shape = 0
-  /** Counts changes that can move a clip or a key in time. Spans and sorted keys outlive all others. */
   timing = 0
-  /**
-   * For whoever gathers them, the nodes that changed: in a realm all since it last reported them, on a host those that
-   * can have moved something in time since it last resolved when everything plays.
-   */
   touched: Set<SceneNode> | undefined
-  /** For whoever shows elements outside of the picture: those that changed since it last looked. */
   news: Set<SceneNode> | undefined
-  /** Where a host's mirror sends the size of a surface: the realm owns the real canvas. */
-  surfaceBox: ((node: SceneNode, width: number, height: number) => void) | undefined
+  surfaceBox: NodeWorld["surfaceBox"]
   readonly #listeners = new Set<() => void>()
   #scheduled = false
   #index: Index | undefined

@@ -2,7 +2,7 @@
 import { clamp } from "../../shared/numbers"
 import { cssColor } from "../color"
 import type { Rect } from "../draw/box"
-import type { Canvas2D } from "../draw/drawing"
+import type { Canvas2D } from "../draw/canvas"
 import { numberOr, shareOr } from "../prop-numbers"
 import type { Props } from "../scene/node"
 import type { TextLayout } from "./layout"

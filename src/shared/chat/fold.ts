@@ -1,7 +1,8 @@
 // Events make a transcript. It never changes: each event gives the next one, so that a window can tell by identity that
 // nothing happened.
 
-import type { ChatEvent, ChatRequest, Item } from "./transcript"
+import type { ChatEvent } from "./event"
+import type { ChatRequest, Item } from "./transcript"
 
 export interface Transcript {
   items: Item[]

@@ -1,9 +1,10 @@
 // Reads a chat's file back: one event to a line, of this format or the first one.
 
 import { isRecord } from "../is-record"
+import type { ChatEvent } from "./event"
 import { finalizeOpen, type Transcript } from "./fold"
 import { summarizeInput, toolTitle } from "./tool-text"
-import type { ChatEvent, Item, ToolItem, TurnStatus } from "./transcript"
+import type { Item, ToolItem, TurnStatus } from "./transcript"
 
 export interface StoredTranscript extends Transcript {
   /** The turn that the file tells of last; without a status it never ended. */

@@ -1,10 +1,11 @@
 import { expect, test } from "vitest"
 import { NEW_CHAT, titleFor } from "./chat"
 import { transcriptDigest } from "./digest"
+import type { ChatEvent } from "./event"
 import { findingCount, findingTime, orderedFindings } from "./findings"
 import { emptyTranscript, reduce, type Transcript } from "./fold"
 import { readTranscript } from "./read-transcript"
-import type { ChatEvent, Item, ReviewFinding, ToolItem } from "./transcript"
+import type { Item, ReviewFinding, ToolItem } from "./transcript"
 
 const said = (id: string, text: string): Item => ({ id, kind: "assistant", text })
 const tool = (status: ToolItem["status"]): ToolItem => ({ id: "t", kind: "tool", name: "Read", title: "Read", status })

@@ -1,8 +1,3 @@
-// A chat is a list of items, which events build and change. The same records serve the agent programs' drivers, the
-// files of chats and the window.
-
-import type { PublicChat } from "./chat"
-
 export type HarnessId = "claude" | "opencode" | "codex" | "cursor" | "gemini"
 
 export interface ToolImage {
@@ -186,16 +181,6 @@ export interface TopicsItem {
 
 export type Item = UserItem | TextItem | ToolItem | QuestionItem | NoticeItem | ChangesItem | ReviewItem | TopicsItem
 
-/** Of these, only turns and completed items are kept in the chat's file; the others reach the windows alone. */
-export type ChatEvent =
-  | { type: "turn.started"; turnId: string; user?: Item; at?: number }
-  | { type: "turn.completed"; turnId: string; status: TurnStatus; error?: string; at?: number }
-  | { type: "item.started" | "item.completed"; item: Item }
-  | { type: "item.delta"; itemId: string; text: string }
-  | { type: "request.opened"; request: ChatRequest }
-  | { type: "request.resolved"; requestId: string; outcome: "answered" | "skipped" | "cancel" }
-  | { type: "chat.updated"; chat: PublicChat }
-
 const ID_COUNTS = 36 * 36
 let made = 0
 
@@ -204,8 +189,4 @@ export function newItemId(prefix: string): string {
   const count = (made++ % ID_COUNTS).toString(36).padStart(2, "0")
   const random = Math.random().toString(36).slice(2, 6)
   return `${prefix}-${Date.now().toString(36)}${count}${random}`
-}
-
-export function notice(text: string, level: NoticeItem["level"] = "info"): ChatEvent {
-  return { type: "item.completed", item: { id: newItemId("n"), kind: "notice", level, text } }
 }

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs"
-import type { Addresses, Cookie } from "../loopback/loopback"
+import type { Addresses, Cookie } from "../loopback/addresses"
 
 // How the browser is told to behave as a part of the app, not as the user's browser.
 

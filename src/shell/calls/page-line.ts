@@ -1,11 +1,25 @@
 import type { WebSocket } from "ws"
-import type { Line, LineEnds } from "../loopback/loopback"
 import type { Page } from "../shell"
 import type { CallTable } from "./call-table"
 import { errorFields } from "./copies"
 import { Exchange, type FromMain, type FromPage } from "./exchange"
 import { type Notice, RING_READY, Ring } from "./ring"
 import { openMarkedFile, ringFile } from "./ring-file"
+
+/** What the line needs of the browser that shows the page. */
+export interface LineEnds {
+  /** The browser's profile folder, where the page's private files lie. */
+  profile: string
+  /** The paths of the file objects that the page holds under a key of `globalThis[<holder>]`, in their order. */
+  filePaths(holder: string, key: string): Promise<string[]>
+}
+
+export interface Line {
+  /** Runs in every new document of the window before the page's own scripts; does nothing outside the main frame. */
+  readonly script: string
+  send(channel: string, values: unknown[]): void
+  close(): void
+}
 
 interface OpenDocument {
   id: string

@@ -1,8 +1,5 @@
 import type { SystemProxy } from "../shell"
-import { linux } from "./linux"
-import { macos } from "./macos"
 import type { Command } from "./programs"
-import { windows } from "./windows"
 
 /** What each operating system does in a way of its own. A failure is an error whose message is for the user. */
 export interface Desktop {
@@ -27,8 +24,4 @@ export interface FileQuestion {
   /** The proposed file name, when saving. */
   name?: string
   filters: { name: string; extensions: string[] }[]
-}
-
-export function desktopOf(platform: NodeJS.Platform): Desktop {
-  return platform === "darwin" ? macos : platform === "win32" ? windows : linux
 }

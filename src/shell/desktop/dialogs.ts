@@ -3,7 +3,7 @@ import { homedir } from "node:os"
 import { basename, dirname } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import type { Dialogs, FileFilter, SaveDialog } from "../shell"
-import { desktopOf } from "./desktop"
+import { desktopOf } from "./desktop-of"
 import { startFirst } from "./programs"
 
 /** The system's own file dialogs. `notes` is the file that tells where each was left, for one that has no place of its own. */

@@ -1,6 +1,6 @@
 import { lstat } from "node:fs/promises"
 import type { System } from "../shell"
-import { desktopOf } from "./desktop"
+import { desktopOf } from "./desktop-of"
 
 /** Hands addresses, folders and files over to the rest of the user's desktop. */
 export function createSystem(platform = process.platform): System {

@@ -1,8 +1,30 @@
 import { dirname } from "node:path"
 import { pathToFileURL } from "node:url"
 import { isSame, newKey } from "./keys"
-import type { Addresses, Cookie } from "./loopback"
 import { schemeToBrowser } from "./scheme-domains"
+
+export interface Addresses {
+  /** Where the browser finds one of the product's addresses; others (`data:`, `https:`) stay as they are. */
+  toBrowser(address: string): string
+  /** The product's name for an address that the browser reports, also where it stands in a console line. */
+  toProduct(text: string): string
+  /** The browser's switches that lead the app's host names to this server. */
+  readonly switches: string[]
+  /** Where a window can begin before it is known what it shows: its browser waits there. */
+  readonly waiting: string
+  /** Sends whoever waits on to one of the product's addresses. */
+  sendOn(address: string): void
+  /** What a browser has to have before it asks for the app's page. */
+  readonly cookie: Cookie
+}
+
+export interface Cookie {
+  url: string
+  name: string
+  value: string
+  httpOnly: boolean
+  sameSite: "Strict"
+}
 
 /** The app's page keeps its origin from run to run, so what it stores lasts. */
 export const PAGE_HOST = "editor.pelmor.localhost"

@@ -2,8 +2,9 @@ import { readFile } from "node:fs/promises"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { CallTable } from "../calls/call-table"
+import type { Line, LineEnds } from "../calls/page-line"
 import type { Calls, Page, Schemes } from "../shell"
-import { AddressBook, PAGE_ORIGIN } from "./addresses"
+import { AddressBook, type Addresses, PAGE_ORIGIN } from "./addresses"
 import { Answers } from "./answers"
 import { Sockets } from "./sockets"
 
@@ -19,44 +20,6 @@ export interface Loopback {
   stop(): Promise<void>
   /** Opens the one line between a window's page and the main process. */
   connect(page: Page, window: LineEnds): Line
-}
-
-export interface Addresses {
-  /** Where the browser finds one of the product's addresses; others (`data:`, `https:`) stay as they are. */
-  toBrowser(address: string): string
-  /** The product's name for an address that the browser reports, also where it stands in a console line. */
-  toProduct(text: string): string
-  /** The browser's switches that lead the app's host names to this server. */
-  readonly switches: string[]
-  /** Where a window can begin before it is known what it shows: its browser waits there. */
-  readonly waiting: string
-  /** Sends whoever waits on to one of the product's addresses. */
-  sendOn(address: string): void
-  /** What a browser has to have before it asks for the app's page. */
-  readonly cookie: Cookie
-}
-
-export interface Cookie {
-  url: string
-  name: string
-  value: string
-  httpOnly: boolean
-  sameSite: "Strict"
-}
-
-/** What the line needs of the browser that shows the page. */
-export interface LineEnds {
-  /** The browser's profile folder, where the page's private files lie. */
-  profile: string
-  /** The paths of the file objects that the page holds under a key of `globalThis[<holder>]`, in their order. */
-  filePaths(holder: string, key: string): Promise<string[]>
-}
-
-export interface Line {
-  /** Runs in every new document of the window before the page's own scripts; does nothing outside the main frame. */
-  readonly script: string
-  send(channel: string, values: unknown[]): void
-  close(): void
 }
 
 export interface LoopbackOptions {

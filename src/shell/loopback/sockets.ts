@@ -3,11 +3,10 @@ import type { Duplex } from "node:stream"
 import type { WebSocketServer } from "ws"
 import type { BridgeSettings } from "../calls/bridge-settings"
 import type { CallTable } from "../calls/call-table"
-import { PageLine } from "../calls/page-line"
+import { type Line, type LineEnds, PageLine } from "../calls/page-line"
 import type { Page } from "../shell"
 import { type AddressBook, PAGE_HOST } from "./addresses"
 import { isSame, newKey } from "./keys"
-import type { Line, LineEnds } from "./loopback"
 
 export interface SocketsOptions {
   addresses: AddressBook

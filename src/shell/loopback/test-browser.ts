@@ -6,8 +6,9 @@ import { pathToFileURL } from "node:url"
 import * as esbuild from "esbuild"
 import type { Page as BrowserPage } from "puppeteer-core"
 import { browserSwitches } from "../browser/switches"
+import type { Line } from "../calls/page-line"
 import type { Page } from "../shell"
-import { createLoopback, type Line, type Loopback } from "./loopback"
+import { createLoopback, type Loopback } from "./loopback"
 import { launchBrowser, openSharedContext } from "./shared-browser"
 
 const LONGEST_WAIT_MS = 60_000

@@ -1,6 +1,6 @@
 import { isStartPage } from "../browser/start-page"
 import type { Session } from "../browser/wire"
-import type { Addresses } from "../loopback/loopback"
+import type { Addresses } from "../loopback/addresses"
 
 /** Follows which document a window's main frame shows. */
 export class MainFrame {

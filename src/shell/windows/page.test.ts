@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { Browser } from "../browser/browser"
 import { installedBrowser } from "../browser/installed"
 import type { Tab } from "../browser/running-browser"
-import type { Line, LineEnds } from "../loopback/loopback"
+import type { Line, LineEnds } from "../calls/page-line"
 import type { ConsoleLine, Navigation, PageEvents } from "../shell"
 import { type PageOptions, WindowPage } from "./page"
 

@@ -1,6 +1,7 @@
 import { EventEmitter } from "node:events"
 import type { Ending, Tab } from "../browser/running-browser"
-import type { Addresses, Line, LineEnds } from "../loopback/loopback"
+import type { Line, LineEnds } from "../calls/page-line"
+import type { Addresses } from "../loopback/addresses"
 import type { Navigation, Page, PageEvents, Screenshot } from "../shell"
 import { watchFrames } from "./frames"
 import { MainFrame } from "./main-frame"

@@ -1,7 +1,8 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { ChatMeta } from "../../../shared/chat/chat"
-import { type ChangesItem, newItemId, notice } from "../../../shared/chat/transcript"
+import { notice } from "../../../shared/chat/event"
+import { type ChangesItem, newItemId } from "../../../shared/chat/transcript"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { ifMissing } from "../../files/if-missing"
 import { readOwn } from "../../files/own-files"
@@ -16,25 +17,11 @@ import type { Projects } from "../../projects/projects"
 import { mayBeCutShort } from "../../projects/source/tracked-files"
 import type { SaveRequest, Versions } from "../../versions/versions"
 import type { Chat, ChatStore } from "../chat-store"
-import type { Turn } from "../turn"
+import type { Turn, TurnStart } from "../turn"
 import { patchOf, summarize } from "./line-changes"
 import { compare, type FileVersions, type Snapshot, snapshot } from "./snapshot"
 
 export type ChangesAction = "keep" | "undo" | "redo"
-
-/** A project as a turn found it. */
-export interface TurnStart {
-  projectId: string
-  /** What the turn was asked, as a title. */
-  asked: string
-  /** Where the log of the person's edits stood. */
-  editSeq: number
-  /** Settles when the two below are there, or can't be had. */
-  ready: Promise<void>
-  /** The version that holds the person's work until then. */
-  base?: string
-  texts?: Snapshot
-}
 
 interface TurnChanges extends Pick<TurnStart, "projectId" | "base"> {
   version?: string

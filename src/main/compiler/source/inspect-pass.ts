@@ -2,7 +2,7 @@ import { type NodePath, type PluginObj, types as t } from "@babel/core"
 import type { ControlType, InspectControl } from "../../../shared/source/inspect-control"
 import { type Annotation, parseAnnotation, prettify } from "./annotation"
 import { literalOf } from "./literal-of"
-import type { PassState } from "./transform"
+import type { PassState } from "./pass-state"
 
 const KINDS: Partial<Record<ControlType, "number" | "boolean">> = { number: "number", boolean: "boolean" }
 const EXPORTED = "@inspect variables cannot be exported; declare the variable in the file that uses it"

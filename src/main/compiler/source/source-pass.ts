@@ -1,7 +1,7 @@
 import { type PluginObj, types as t } from "@babel/core"
 import { CONTROL_FLOW, PASCAL_TO_TAG } from "../../../shared/source/tags"
 import { tagOf } from "../../edit/source/tree"
-import type { PassState } from "./transform"
+import type { PassState } from "./pass-state"
 
 /** The framework has these in its module for web pages alone. */
 const WEB_ONLY: ReadonlySet<string> = new Set(["Dynamic", "Portal"])

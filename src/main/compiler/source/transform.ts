@@ -5,7 +5,8 @@ import type { SourceTree } from "../../edit/source/tree"
 import { sha1 } from "../../files/content"
 import { type Origin, transformApart, transformElements } from "./element-transform"
 import { inspectPlugin } from "./inspect-pass"
-import { type ElementViews, type Fault, markElements } from "./mark-elements"
+import { type ElementViews, markElements } from "./mark-elements"
+import type { PassState } from "./pass-state"
 import { type FileValues, forBundler, type Script, scriptsIn } from "./script"
 import { sourcePlugin } from "./source-pass"
 import { ANY_CODE, boundIn, takeValues } from "./take-values"
@@ -24,15 +25,6 @@ export interface Module {
   ids: ReadonlyMap<string, number>
   /** From the code back to the source. It holds only where no element was compiled apart. */
   map: EncodedSourceMap
-}
-
-/** One source file on its way through the passes. */
-export interface PassState {
-  /** Relative to the project, with "/" between folders: the first half of every address. */
-  file: string
-  tree: SourceTree
-  controls: InspectControl[]
-  fault: Fault | undefined
 }
 
 interface Options {

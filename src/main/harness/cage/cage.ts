@@ -16,7 +16,7 @@ import { bwrapBinds, doorSteps, type Mount, outerFirst, pilesOf, reading, writin
 import { keptFolder, ownPlaces } from "./places"
 import { findRepository } from "./repository"
 import { commandShell, DOOR, HOLD, OURS } from "./scripts"
-import { programFiles, setupOf } from "./setup"
+import { type Program, programFiles, setupOf } from "./setup"
 import { putFile, shareSignIn } from "./sign-in"
 import { socketFilter } from "./socket-filter"
 import { accountsOf, linksTo, systemBinds } from "./system"
@@ -25,13 +25,6 @@ import { accountsOf, linksTo, systemBinds } from "./system"
 // a network of its own. The kernel holds it, whatever a path or a command says; a card only opens more.
 
 const DOOR_MS = 10_000
-
-export interface Program {
-  bin: string
-  args: readonly string[]
-  cwd: string
-  env: Record<string, string>
-}
 
 export interface Cell {
   harness: HarnessId

@@ -6,9 +6,15 @@ import { type HostEnv, which } from "../../programs/host-env"
 import { packageFolder } from "../folder-rule/host-folders"
 import { isWithin, realPath } from "../folder-rule/paths"
 import type { Belongings } from "./belongings"
-import type { Program } from "./cage"
 
 // What an agent program is set up with, by the person's environment and its own settings, and so needs in its cage.
+
+export interface Program {
+  bin: string
+  args: readonly string[]
+  cwd: string
+  env: Record<string, string>
+}
 
 /** Of the environment what every program knows. What is the person's desktop leads nowhere in the cage. */
 const COMMON =

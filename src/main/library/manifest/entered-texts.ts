@@ -1,20 +1,19 @@
 import { FAILSAFE_SCHEMA, loadAll } from "js-yaml"
 import { isRecord } from "../../../shared/is-record"
-import type { Manifest } from "./manifest"
 
 // What people enter by hand is text, also where it reads as a number: scene 010 is not scene 10.
 
 const ENTERED = { bins: ["id", "name", "parent"], assets: ["bin", "log"] } as const
 
-type Entries = Readonly<Record<string, unknown>>[]
+type Fields = Readonly<Record<string, unknown>>
 
 /** Puts back what people wrote wherever YAML made a number or a truth value of it. */
-export function withEnteredTexts(manifest: Manifest, text: string): Manifest {
+export function withEnteredTexts(manifest: Fields, text: string): Fields {
   const lists = (["bins", "assets"] as const).filter((list) =>
     entriesOf(manifest, list).some((entry) => ENTERED[list].some((key) => isMisread(entry[key]))),
   )
   if (lists.length === 0) return manifest
-  const [written] = loadAll(text, { schema: FAILSAFE_SCHEMA }) as [Manifest]
+  const [written] = loadAll(text, { schema: FAILSAFE_SCHEMA }) as [Fields]
   const corrected = lists.map((list) => {
     const texts = entriesOf(written, list)
     const entries = entriesOf(manifest, list).map((entry, i) => {
@@ -27,7 +26,7 @@ export function withEnteredTexts(manifest: Manifest, text: string): Manifest {
 }
 
 /** Both readings have the same entries in the same order. */
-function entriesOf(manifest: Manifest, list: keyof typeof ENTERED): Entries {
+function entriesOf(manifest: Fields, list: keyof typeof ENTERED): Fields[] {
   const entries = manifest[list]
   return Array.isArray(entries) ? entries.filter(isRecord) : []
 }

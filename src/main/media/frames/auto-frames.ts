@@ -1,6 +1,12 @@
-import type { Print } from "./prints"
-
 // Picks the moments of a clip that are worth a look: where it stands still and shows something new.
+
+/** A frame shrunk to a few cells: enough to tell one shot from another, whatever its size. */
+export interface Print {
+  /** Seconds in the file. */
+  time: number
+  /** From 0 to 1: one value a cell, or red, green and blue of each. */
+  cells: Float32Array
+}
 
 export const AUTO = {
   /** Prints a second. */

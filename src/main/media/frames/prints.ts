@@ -1,14 +1,6 @@
 import { ffmpeg } from "../ffmpeg"
-import { AUTO } from "./auto-frames"
+import { AUTO, type Print } from "./auto-frames"
 import { framesAt, pictureAt } from "./picture-input"
-
-/** A frame shrunk to a few cells: enough to tell one shot from another, whatever its size. */
-export interface Print {
-  /** Seconds in the file. */
-  time: number
-  /** From 0 to 1: one value a cell, or red, green and blue of each. */
-  cells: Float32Array
-}
 
 /** Prints of red, green and blue at `rate` a second, from `start` up to but not at `end`. */
 export async function colorPrints(

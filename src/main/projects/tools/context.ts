@@ -2,7 +2,7 @@ import { optionalProjectId } from "../../calls/fields"
 import { tool } from "../../calls/tool"
 import { workspaceBrief } from "../../workspaces/workspace-brief"
 import { requireProject } from "../known-project"
-import type { ProjectToolUses } from "./tools"
+import type { ProjectToolUses } from "./uses"
 
 export const context = ({ projects, worker, segmenter, skillsOf }: Omit<ProjectToolUses, "workspaces">) =>
   tool({

@@ -7,7 +7,7 @@ import { tool } from "../../calls/tool"
 import { isBelow, realFolder } from "../../files/paths"
 import { settingsDir, userDataDir } from "../../user-data"
 import { workspaceBrief } from "../../workspaces/workspace-brief"
-import type { ProjectToolUses } from "./tools"
+import type { ProjectToolUses } from "./uses"
 
 export const open = (
   { projects, skillsOf }: Pick<ProjectToolUses, "projects" | "skillsOf">,

@@ -3,7 +3,7 @@
 import type { EditorProject } from "../project/editor-project"
 import { project, route } from "../project/route"
 import type { IconName } from "../ui/icon"
-import type { MenuName, SubmenuName } from "./menus"
+import type { MenuName, SubmenuName } from "./menu-names"
 
 /** Clips and which are selected, the steps of history, what is marked, or the tool in hand. */
 export type Edited = "clips" | "history" | "markers" | "tools"

@@ -1,24 +1,7 @@
 import { grouped, type MenuEntry } from "../ui/menu/entries"
 import { allCommands, type Command, isEnabled, labelOf, run } from "./command"
 import { keysOf } from "./keys/bindings"
-
-/** The menu bar. */
-export const MENUS = ["File", "Edit", "Clip", "Tools", "Playback", "Markers", "View", "Help"] as const
-
-export type MenuName = (typeof MENUS)[number]
-
-const SUBMENUS = [
-  { menu: "Clip", name: "Trim", group: 6 },
-  { menu: "Clip", name: "Track", group: 6 },
-  { menu: "Clip", name: "Keyframes", group: 6 },
-  { menu: "Clip", name: "Effects", group: 6 },
-  { menu: "View", name: "Panels", group: 0 },
-  { menu: "View", name: "Layouts", group: 0 },
-  { menu: "View", name: "Timeline", group: 4 },
-  { menu: "View", name: "Project Panel", group: 4 },
-] as const satisfies readonly { menu: MenuName; name: string; group: number }[]
-
-export type SubmenuName = (typeof SUBMENUS)[number]["name"]
+import { type MenuName, SUBMENUS } from "./menu-names"
 
 /** What a menu holds now. A submenu without rows isn't there. */
 export function menuEntries(menu: MenuName): MenuEntry[] {

@@ -1,6 +1,7 @@
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { type OpenView, openView } from "../../test-view/open-view"
+import type { OpenView } from "../../test-view/open-on-film"
+import { openView } from "../../test-view/open-view"
 
 // Properties of a real project, by hand and key.
 

@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js"
-import type { AppEvents } from "../../../main/ipc/channels"
+import type { AppEvents } from "../../../main/ipc/events"
 import { bridge } from "../../host/bridge"
 import type { Waiting } from "../commands/room"
 import { ask } from "../ui/dialog/ask"

@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js"
-import type { AppEvents } from "../../../main/ipc/channels"
+import type { AppEvents } from "../../../main/ipc/events"
 import { bridge } from "../../host/bridge"
 import { attempt } from "../ui/toast"
 

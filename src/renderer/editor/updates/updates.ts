@@ -1,5 +1,5 @@
 import { batch, createSignal } from "solid-js"
-import type { AppEvents } from "../../../main/ipc/channels"
+import type { AppEvents } from "../../../main/ipc/events"
 import { bridge } from "../../host/bridge"
 import { createStored } from "../ui/stored"
 import { attempt, notify } from "../ui/toast"

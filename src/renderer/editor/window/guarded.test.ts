@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { type OpenView, openView } from "../../test-view/open-view"
+import type { OpenView } from "../../test-view/open-on-film"
+import { openView } from "../../test-view/open-view"
 
 let view: OpenView
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import { BLEND_MODES } from "../../../runtime/draw/layer/blend"
 import { node } from "../../../runtime/scene/test-tree"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 
 export const blending: Entry[] = [...BLEND_MODES.keys()].map((blendMode) => ({
   name: String(blendMode),

@@ -1,7 +1,7 @@
 // One of each element that draws something, but for text and captions, and what stands in for media that doesn't come.
 import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 
 const FRAMED = { x: 40, y: 35, width: 400, height: 200, fill: "#4a5568" }
 

@@ -2,7 +2,7 @@
 import { CAPTION_PRESETS } from "../../../runtime/captions/presets"
 import type { Transcript } from "../../../runtime/captions/transcript"
 import { node } from "../../../runtime/scene/test-tree"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 
 const words = "Today the weather is lovely, so we walk slowly through the park"
   .split(" ")

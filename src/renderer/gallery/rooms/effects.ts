@@ -1,7 +1,7 @@
 // Each effect at a strength that shows, alone and inside a mask.
 import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 
 const VALUES = {
   blur: 8,

@@ -4,7 +4,7 @@ import { LOOKS, MASK_VIEWS } from "../../../runtime/grade/choices"
 import { HUE_CURVES, TONE_CURVES } from "../../../runtime/grade/curves"
 import type { Props } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 import { onGpu } from "../gpu"
 
 function graded(name: string, props: Props): Entry {

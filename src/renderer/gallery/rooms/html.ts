@@ -3,7 +3,7 @@
 import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
 import { htmlImage, htmlPending } from "../../host/html/html-layer"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 
 const FRAME = { x: 40, y: 35, width: 400, height: 200 }
 const TIME = 1

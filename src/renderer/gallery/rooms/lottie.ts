@@ -3,7 +3,7 @@
 import { node } from "../../../runtime/scene/test-tree"
 import { type LottieClip, openLottie } from "../../host/lottie/clip"
 import { FILES } from "../../host/lottie/test-files"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 
 const clips = new Map<string, LottieClip>()
 

@@ -3,7 +3,7 @@
 import { node } from "../../../runtime/scene/test-tree"
 import { INSIDE, OUTSIDE, quantize } from "../../../shared/mask/field"
 import { maskOutline } from "../../../shared/mask/outline"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 
 const [WIDTH, HEIGHT] = [48, 27]
 

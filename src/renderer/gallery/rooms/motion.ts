@@ -1,6 +1,6 @@
 // Each preset animation on its way in, and values on their way between two keyframes.
 import { node } from "../../../runtime/scene/test-tree"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 
 const PRESETS = "fade grow shrink blur slideLeft slideRight slideUp slideDown spin twist appearWord appearChar scramble"
 

@@ -1,6 +1,6 @@
 import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 
 const STOPS: [number, string][] = [
   [0, "#f56565"],

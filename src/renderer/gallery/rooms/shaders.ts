@@ -1,7 +1,7 @@
 // Authors' own shaders, on boxes, words and the frame itself.
 import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 import { onGpu } from "../gpu"
 
 const WAVES = `

@@ -1,7 +1,7 @@
 // Words in many scripts and directions, and everything that a text can be painted with.
 import type { Props, SceneNode } from "../../../runtime/scene/node"
 import { node } from "../../../runtime/scene/test-tree"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 
 function words(name: string, content: string, props: Props = {}, ...children: SceneNode[]): Entry {
   const all = { x: 30, y: 30, width: 420, fontSize: 44, color: "#ffffff", ...props }

@@ -1,5 +1,5 @@
 import { node } from "../../../runtime/scene/test-tree"
-import type { Entry } from "../gallery"
+import type { Entry } from "../entry"
 
 const FULL = { width: 480, height: 270 }
 

@@ -4,8 +4,9 @@
 import type { SceneNode } from "../../../runtime/scene/node"
 import { serializeHtml } from "./markup"
 import { forgetMediaFiles } from "./media-files"
-import { Painter, type Sheet } from "./painter"
+import { Painter } from "./painter"
 import { cleanMarkup, type SafeMarkup } from "./safe-markup"
+import type { Sheet } from "./sheet"
 
 /**
  * Where a `src` inside the markup loads from now: nothing while that is being found out, null when it can't be. Files

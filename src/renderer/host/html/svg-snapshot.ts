@@ -1,5 +1,5 @@
 import { writableInXml } from "../../../shared/escape-markup"
-import type { Sheet } from "./painter"
+import type { Sheet } from "./sheet"
 
 /**
  * Has the browser draw markup as a picture, for where a canvas can't paint live elements. It loads nothing, so all media

@@ -1,10 +1,9 @@
 // Files that are there and yet don't show or sound as they should.
 
 import pLimit from "p-limit"
-import type { ResolvedInfo } from "../../../shared/media/resolved-media"
+import type { ResolvedInfo, ResolvedMedia } from "../../../shared/media/resolved-media"
 import { remember } from "../../../shared/remember"
 import { bridge } from "../bridge"
-import type { SourceFile } from "./sources"
 
 /** What plays or shows a file as it is. Captions, masks and animations read theirs, and say by themselves what is wrong. */
 const SHOWS = new Set(["video", "audio", "image", "videoPaint", "imagePaint", "img"])
@@ -14,7 +13,10 @@ const PICTURES = new Set(["image", "img", "imagePaint"])
 const READABLE: ReadonlySet<ResolvedInfo["type"]> = new Set(["video", "audio", "image", "sequence", "remote"])
 
 /** What is wrong with the file of an element with that tag, as a sentence; nothing for a whole one. */
-export async function damageOf(tag: string, { abs, url, info }: SourceFile): Promise<string | undefined> {
+export async function damageOf(
+  tag: string,
+  { abs, url, info }: ResolvedMedia & { url: string },
+): Promise<string | undefined> {
   if (!SHOWS.has(tag)) return undefined
   if (info.damage) return info.damage.reason
   if (!READABLE.has(info.type)) return "It is no picture, film or sound."

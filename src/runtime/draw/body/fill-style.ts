@@ -4,7 +4,7 @@ import { keyframed } from "../../animation/keyframes"
 import { cssColor } from "../../color"
 import { numberOr, shareOr } from "../../prop-numbers"
 import type { Props, SceneNode } from "../../scene/node"
-import type { Canvas2D } from "../drawing"
+import type { Canvas2D } from "../canvas"
 
 /**
  * What a solid or gradient paint fills a box of that size with, or the glyphs in it; nothing for other paints and

@@ -4,7 +4,8 @@ import { keyframed } from "../../animation/keyframes"
 import { cssColor } from "../../color"
 import { numberOr, shareOr } from "../../prop-numbers"
 import type { Props, SceneNode } from "../../scene/node"
-import type { Canvas2D, Drawing } from "../drawing"
+import type { Canvas2D } from "../canvas"
+import type { Drawing } from "../drawing"
 import { setMix } from "../layer/blend"
 
 /** The props of the holder's visible strokes or shadows at a time on its source clock. One without a colour is none. */

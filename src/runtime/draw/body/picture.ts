@@ -3,7 +3,8 @@
 import type { Props, SceneNode } from "../../scene/node"
 import { syncSurfaceSize } from "../../scene/surface"
 import { isRounded, type Rect, type Shape, type Size } from "../box"
-import { type Canvas2D, type Drawing, scoped } from "../drawing"
+import { type Canvas2D, scoped } from "../canvas"
+import type { Drawing } from "../drawing"
 import { rasterScale } from "../drawn-box"
 
 /**

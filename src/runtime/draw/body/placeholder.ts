@@ -2,7 +2,8 @@
 
 import { srcFileName } from "../../../shared/media/src-name"
 import type { Props, SceneNode } from "../../scene/node"
-import type { Canvas2D, Drawing } from "../drawing"
+import type { Canvas2D } from "../canvas"
+import type { Drawing } from "../drawing"
 
 /** Fills a box whose file was found but can't be decoded. */
 export const FAILED = "#5C2828"

@@ -2,7 +2,8 @@
 // in the darkness around it.
 
 import type { Box } from "../box"
-import { type Drawing, scoped } from "../drawing"
+import { scoped } from "../canvas"
+import type { Drawing } from "../drawing"
 import { shifted } from "./layers"
 
 /** Boxes that come so near to the frame's border, in device pixels, were meant to reach it. */

@@ -1,6 +1,6 @@
 import { shareOr } from "../../prop-numbers"
 import type { Props } from "../../scene/node"
-import type { Canvas2D } from "../drawing"
+import type { Canvas2D } from "../canvas"
 
 /** The canvas knows every blend mode that nodes, paints and strokes have. */
 export const BLEND_MODES: ReadonlyMap<unknown, GlobalCompositeOperation> = new Map([

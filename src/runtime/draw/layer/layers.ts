@@ -1,7 +1,8 @@
 // Layers: canvases that things are drawn on off to the side, to come back as one picture. They are as large as the target,
 // or reach beyond it on all sides where a blur carries in what lies there.
 
-import { type Canvas2D, type Drawing, newCanvas } from "../drawing"
+import { type Canvas2D, newCanvas } from "../canvas"
+import type { Drawing } from "../drawing"
 
 export type Layer = CanvasRenderingContext2D
 

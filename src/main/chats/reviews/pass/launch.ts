@@ -11,10 +11,27 @@ import { readProvider } from "../../../harness/drivers/codex/provider"
 import { claudeFolderRule } from "../../../harness/drivers/oneshot/command-lines"
 import { guardedOpencode } from "../../../harness/drivers/opencode/guard"
 import { realPath } from "../../../harness/folder-rule/paths"
-import type { ReviewRun } from "./run-pass"
+import type { HostEnv } from "../../../programs/host-env"
 
 // How each agent program runs once, with eyes for one film and without hands: its own rules fence it in here, and the
 // session that it has with the app lists no other tools either.
+
+export interface ReviewRun {
+  harness: ReviewHarness
+  bin: string
+  env: HostEnv
+  cageDir?: string
+  /** The film: with `cwd` all that the reviewer reads. */
+  projectDir: string
+  /** A folder of its own outside the project, where its tools leave their pictures. */
+  cwd: string
+  prompt: string
+  mcpUrl: string
+  mcpToken: string
+  model?: string
+  signal: AbortSignal
+  timeoutMs: number
+}
 
 export const REVIEW_PASS_TOOLS = ["check", "capture", "media_filmstrip", "media_transcribe"] as const
 /** Render and all: it answers before an agent that asked for it gives up on the call. */

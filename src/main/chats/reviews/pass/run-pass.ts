@@ -10,25 +10,7 @@ import { type ParseState, parseOneshotLine } from "../../../harness/drivers/ones
 import { realPath } from "../../../harness/folder-rule/paths"
 import { harnessOf } from "../../../harness/harnesses"
 import { fieldsOf } from "../../../harness/lenient"
-import type { HostEnv } from "../../../programs/host-env"
-import { REVIEW_PASS_TOOLS, reviewPassLaunch } from "./launch"
-
-export interface ReviewRun {
-  harness: ReviewHarness
-  bin: string
-  env: HostEnv
-  cageDir?: string
-  /** The film: with `cwd` all that the reviewer reads. */
-  projectDir: string
-  /** A folder of its own outside the project, where its tools leave their pictures. */
-  cwd: string
-  prompt: string
-  mcpUrl: string
-  mcpToken: string
-  model?: string
-  signal: AbortSignal
-  timeoutMs: number
-}
+import { REVIEW_PASS_TOOLS, type ReviewRun, reviewPassLaunch } from "./launch"
 
 export interface ReviewOutput {
   /** What the reviewer said last. */

@@ -1,5 +1,6 @@
+import type { ChatEvent } from "../../../../shared/chat/event"
 import { summarizeInput } from "../../../../shared/chat/tool-text"
-import { type Answers, type ChatEvent, newItemId, type Question } from "../../../../shared/chat/transcript"
+import { type Answers, newItemId, type Question } from "../../../../shared/chat/transcript"
 import type { FolderGate, OutsideReach } from "../../folder-rule/gate"
 import { askOutside, isAllowed, outsideRefusal } from "../../folder-rule/outside-card"
 import { shown } from "../../folder-rule/paths"

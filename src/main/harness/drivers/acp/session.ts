@@ -1,6 +1,7 @@
 import { basename } from "node:path"
 import { isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
-import { newItemId, notice, type TextItem, type ToolItem } from "../../../../shared/chat/transcript"
+import { notice } from "../../../../shared/chat/event"
+import { newItemId, type TextItem, type ToolItem } from "../../../../shared/chat/transcript"
 import { type AssetKind, kindOf } from "../../../../shared/media/assets"
 import { authHeader } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"

@@ -1,5 +1,6 @@
+import type { ChatEvent } from "../../../../shared/chat/event"
 import { collectResult, summarizeInput, toolTitle, truncateDetail } from "../../../../shared/chat/tool-text"
-import { type ChatEvent, newItemId, type TextItem, type ToolItem } from "../../../../shared/chat/transcript"
+import { newItemId, type TextItem, type ToolItem } from "../../../../shared/chat/transcript"
 import { type Fields, fieldsOf, recordsOf } from "../../lenient"
 
 // Claude Code streams each block of a message while it is written and then sends the whole message; the two become one

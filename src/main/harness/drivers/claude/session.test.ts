@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { ChatEvent } from "../../../../shared/chat/transcript"
+import type { ChatEvent } from "../../../../shared/chat/event"
 import { openRecorded } from "../../test-program"
 import { claudeDriver } from "./session"
 

@@ -1,5 +1,5 @@
 import { isAuthFailure } from "../../../../shared/chat/agent-failures"
-import { notice } from "../../../../shared/chat/transcript"
+import { notice } from "../../../../shared/chat/event"
 import { mcpTokenEnv } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"
 import { type AgentProcess, startRpc } from "../../agent-process"

@@ -1,6 +1,6 @@
 import { type Accessor, batch, createSignal, onCleanup } from "solid-js"
+import type { ChatEvent } from "../../../../shared/chat/event"
 import { emptyTranscript, reduce, type Transcript } from "../../../../shared/chat/fold"
-import type { ChatEvent } from "../../../../shared/chat/transcript"
 import type { Main } from "../../project/main"
 import { errText, notify } from "../../ui/toast"
 import type { ChatList } from "./chat-list"

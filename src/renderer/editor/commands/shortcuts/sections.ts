@@ -1,7 +1,7 @@
 import { allCommands, commandOf } from "../command"
 import { type Binding, listedBindings } from "../keys/bindings"
 import { formatKeys, IS_MAC } from "../keys/labels"
-import { MENUS } from "../menus"
+import { MENUS } from "../menu-names"
 
 interface ShortcutRow {
   title: string

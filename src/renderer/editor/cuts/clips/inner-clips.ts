@@ -8,28 +8,7 @@ import type { Address, Props } from "../../../../shared/source/edits"
 import { CONTAINER_TAGS } from "../../../../shared/source/tags"
 import { captionsOf } from "./captions-of"
 import { innerTimes } from "./inner-times"
-import { type Key, NEAR, near } from "./timed"
-
-export interface InnerClip {
-  source: Address
-  /** On the clock of what holds it. */
-  start: number
-  end: number
-  hasEnd: boolean
-  /** Seconds of its own clock for each second of that one. */
-  rate: number
-  /** The file's second at `start`, where that picks what plays. */
-  sourceIn?: number
-  /** The times in it that count from its start. */
-  keys: readonly Key[]
-  /** A group or a sequence shows from its first clip on: so much later than its own `start`. */
-  lead: number
-  inner: readonly InnerClip[]
-  /** The captions that go with it. */
-  captions: readonly Address[]
-  /** The animations that it comes in with. */
-  entrances: readonly Address[]
-}
+import { type InnerClip, NEAR, near } from "./timed"
 
 export interface InnerReader {
   span(node: SceneNode): Span | undefined

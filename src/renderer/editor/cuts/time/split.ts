@@ -9,9 +9,9 @@ import { addressOf, fileOf, idOf, pendingAddress } from "../../../../shared/sour
 import type { Address, InsertEdit, Props } from "../../../../shared/source/edits"
 import { OFF_FRAME_S } from "../../../../shared/time"
 import { reId } from "../../elements/element-ids"
-import { type InnerClip, skippedInside } from "../clips/inner-clips"
+import { skippedInside } from "../clips/inner-clips"
 import { innerTimes } from "../clips/inner-times"
-import { NEAR } from "../clips/timed"
+import { type InnerClip, NEAR } from "../clips/timed"
 import type { TimeEdit } from "../plan/plan"
 
 /** What it takes to copy a clip. */

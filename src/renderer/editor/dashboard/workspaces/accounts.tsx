@@ -6,8 +6,8 @@ import { Icon } from "../../ui/icon"
 import { Select } from "../../ui/menu/select"
 import { attempt, errText } from "../../ui/toast"
 import { accountName, isHandle, PLATFORM_ICONS, PLATFORM_LABELS, type Platform } from "./identity"
-import type { WorkspaceDetail } from "./workspace-settings"
 import styles from "./workspace-settings.module.css"
+import type { WorkspaceDetail } from "./workspaces"
 
 /** Sites on which a bare name says who is meant. */
 const WITH_HANDLES = (["youtube", "instagram", "tiktok"] as const).map((value) => ({

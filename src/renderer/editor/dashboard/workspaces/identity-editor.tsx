@@ -5,8 +5,8 @@ import { Button } from "../../ui/buttons/button"
 import { ask } from "../../ui/dialog/ask"
 import type { FileDraft } from "../../ui/drafts"
 import { attempt } from "../../ui/toast"
-import type { WorkspaceDetail } from "./workspace-settings"
 import styles from "./workspace-settings.module.css"
+import type { WorkspaceDetail } from "./workspaces"
 
 /** The text that tells every agent what this workspace is. */
 export function IdentityEditor(props: {

@@ -1,5 +1,4 @@
 import { createResource, createSignal, onCleanup, Show } from "solid-js"
-import type { Answered } from "../../../../main/ipc/channels"
 import { WORKSPACE_NAME_MAX } from "../../../../shared/workspace-look"
 import { bridge } from "../../../host/bridge"
 import { openResearch } from "../../chat/open-research"
@@ -16,9 +15,13 @@ import { IconPicker } from "./icon-picker"
 import { IdentityEditor } from "./identity-editor"
 import { WorkspaceIcon } from "./workspace-icon"
 import styles from "./workspace-settings.module.css"
-import { closeWorkspaceSettings, refreshWorkspaces, switchWorkspace, workspaceSettingsFor } from "./workspaces"
-
-export type WorkspaceDetail = Answered<"workspace:get">
+import {
+  closeWorkspaceSettings,
+  refreshWorkspaces,
+  switchWorkspace,
+  type WorkspaceDetail,
+  workspaceSettingsFor,
+} from "./workspaces"
 
 /** Stands once in the window, above every page. */
 export function WorkspaceSettings() {

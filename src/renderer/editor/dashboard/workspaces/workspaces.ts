@@ -5,6 +5,8 @@ import { attempt, notify } from "../../ui/toast"
 
 // The workspaces as the main process last listed them, whoever changed them, and the dialogs that set them up.
 
+export type WorkspaceDetail = Answered<"workspace:get">
+
 export type WorkspaceInfo = Answered<"workspace:list">[number]
 
 const [list, setList] = createSignal<readonly WorkspaceInfo[]>([])

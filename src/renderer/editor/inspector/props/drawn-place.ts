@@ -1,6 +1,6 @@
 import { captionBox } from "../../../../runtime/captions/presets"
 import { boxOf, type Rect } from "../../../../runtime/draw/box"
-import { newCanvas } from "../../../../runtime/draw/drawing"
+import { newCanvas } from "../../../../runtime/draw/canvas"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import { type SceneNode, sceneOf } from "../../../../runtime/scene/node"
 import { measureText } from "../../../../runtime/text/element"

@@ -1,6 +1,6 @@
 import type { Matrix } from "../../../../runtime/draw/box"
+import type { Canvas2D } from "../../../../runtime/draw/canvas"
 import { drawScene } from "../../../../runtime/draw/draw-scene"
-import type { Canvas2D } from "../../../../runtime/draw/drawing"
 import type { MediaProvider } from "../../../../runtime/draw/media-provider"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { sceneFrame } from "../../elements/scene-frame"

@@ -1,6 +1,6 @@
 import { type Accessor, createSignal } from "solid-js"
 import type { Matrix, Rect } from "../../../../runtime/draw/box"
-import { newCanvas } from "../../../../runtime/draw/drawing"
+import { newCanvas } from "../../../../runtime/draw/canvas"
 import { holderMatrix } from "../../../../runtime/draw/holder"
 import { times } from "../../../../runtime/draw/matrix"
 import type { SceneNode } from "../../../../runtime/scene/node"

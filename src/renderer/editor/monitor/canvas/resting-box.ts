@@ -2,7 +2,7 @@
 // take hold of.
 
 import { boxMatrix, boxOf, type Matrix } from "../../../../runtime/draw/box"
-import { newCanvas } from "../../../../runtime/draw/drawing"
+import { newCanvas } from "../../../../runtime/draw/canvas"
 import { times } from "../../../../runtime/draw/matrix"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { layoutElement } from "../../../../runtime/text/element"

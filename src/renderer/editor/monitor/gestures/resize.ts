@@ -1,5 +1,5 @@
 import { boxOf } from "../../../../runtime/draw/box"
-import { newCanvas } from "../../../../runtime/draw/drawing"
+import { newCanvas } from "../../../../runtime/draw/canvas"
 import { inverse, mapPoint, STILL, times } from "../../../../runtime/draw/matrix"
 import { numberOr } from "../../../../runtime/prop-numbers"
 import type { Props, SceneNode } from "../../../../runtime/scene/node"

@@ -1,6 +1,6 @@
 // What commands and keys do while the Source monitor is the one at work. Otherwise they are about Program.
 
-import { newCanvas } from "../../../../runtime/draw/drawing"
+import { newCanvas } from "../../../../runtime/draw/canvas"
 import type { Substitute } from "../../commands/command"
 import type { Binding } from "../../commands/keys/bindings"
 import type { Keys } from "../../commands/keys/match"

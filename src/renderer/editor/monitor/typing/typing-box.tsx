@@ -1,6 +1,6 @@
 import { createMemo, createSignal, Index, onCleanup, onMount, Show, untrack } from "solid-js"
 import type { Rect } from "../../../../runtime/draw/box"
-import { newCanvas } from "../../../../runtime/draw/drawing"
+import { newCanvas } from "../../../../runtime/draw/canvas"
 import { inverse, mapPoint } from "../../../../runtime/draw/matrix"
 import { measureWith } from "../../../../runtime/text/measure"
 import { track } from "../../ui/pointer-drag"

@@ -1,6 +1,7 @@
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
-import { type OpenView, openView } from "../../../test-view/open-view"
+import type { OpenView } from "../../../test-view/open-on-film"
+import { openView } from "../../../test-view/open-view"
 import { mistakesIn } from "./editor/mistakes"
 import { stampedIds } from "./editor/stamped-ids"
 import { fileIcon, fileView, formatBytes } from "./file-kinds"

@@ -1,5 +1,5 @@
 import { onCleanup } from "solid-js"
-import type { AppEvents } from "../../../../main/ipc/channels"
+import type { AppEvents } from "../../../../main/ipc/events"
 import { bridge } from "../../../host/bridge"
 import { currentProject } from "../../commands/command"
 import { showPanel } from "../../layout/shell"

@@ -1,6 +1,6 @@
 import { type Accessor, batch, createSignal, getListener, onCleanup } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
-import type { PreviewMount } from "./picture"
+import type { World } from "../../../../runtime/scene/world"
 
 /**
  * What changed in the composition on show. Each reader wakes for what it shows, and none for the clock. The values say
@@ -45,7 +45,7 @@ export function createChanges() {
     },
 
     /** Wakes whoever reads what changed since it was last told. */
-    tell({ world, media }: Pick<PreviewMount, "world" | "media">): void {
+    tell({ world, media }: { world: World; media: { readonly version: number } }): void {
       const mount = world.root.uid
       batch(() => {
         setShape(`${mount} ${world.shape}`)

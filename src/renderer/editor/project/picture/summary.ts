@@ -1,5 +1,5 @@
+import { newCanvas } from "../../../../runtime/draw/canvas"
 import { drawScene } from "../../../../runtime/draw/draw-scene"
-import { newCanvas } from "../../../../runtime/draw/drawing"
 import { frameSize } from "../../../../runtime/scene/frame-size"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { watchPictures } from "../../../host/steady-canvas"

@@ -1,10 +1,15 @@
 import { Show } from "solid-js"
+import type { Topic } from "../../../../shared/research/run"
 import { Button, IconButton } from "../../ui/buttons/button"
 import type { Research } from "../research"
 import { altWords, formatLabel } from "../wording"
 import { ScoreBadge, SourceIcons } from "./marks"
 import styles from "./topic-card.module.css"
-import type { Card } from "./topic-cards"
+
+export interface Card {
+  run: string
+  topic: Topic
+}
 
 /** A topic in short: what it is, why it fits, and what can be done with it. */
 export function TopicCard(props: Card & { research: Research }) {

@@ -1,13 +1,7 @@
 import { Index, type JSX, Show } from "solid-js"
-import type { Topic } from "../../../../shared/research/run"
 import type { Research } from "../research"
-import { TopicCard } from "./topic-card"
+import { type Card, TopicCard } from "./topic-card"
 import styles from "./topic-card.module.css"
-
-export interface Card {
-  run: string
-  topic: Topic
-}
 
 export function TopicCards(props: { research: Research; cards: readonly Card[]; none?: JSX.Element }) {
   return (

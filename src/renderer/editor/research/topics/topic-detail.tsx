@@ -8,8 +8,8 @@ import { attempt } from "../../ui/toast"
 import type { Research } from "../research"
 import { altWords, evidenceFacts, formatLabel, SOURCE_ICONS, sourceLabel } from "../wording"
 import { ScoreBadge } from "./marks"
+import type { Card } from "./topic-card"
 import chips from "./topic-card.module.css"
-import type { Card } from "./topic-cards"
 import styles from "./topic-detail.module.css"
 
 /** All that the research found about a topic. */

@@ -1,14 +1,11 @@
 import { For } from "solid-js"
-import type { Answered } from "../../../../main/ipc/channels"
 import { bridge } from "../../../host/bridge"
 import { Setting, SettingControls, SettingNote } from "../../commands/settings/setting"
 import { Button } from "../../ui/buttons/button"
 import { attempt, notify } from "../../ui/toast"
 import { createAnswer } from "../answer"
-import { ManualSetup, OtherAgents } from "./manual-setup"
+import { type Integrations, ManualSetup, OtherAgents } from "./manual-setup"
 import { ReviewSetting } from "./review"
-
-export type Integrations = Answered<"app:integrations">
 
 /** Who may edit projects from outside the window, and who looks at what they edited. */
 export function AgentSettings() {

@@ -1,11 +1,13 @@
 import { createSignal, Show } from "solid-js"
+import type { Answered } from "../../../../main/ipc/channels"
 import { Setting, SettingControls, SettingNote } from "../../commands/settings/setting"
 import { Select } from "../../ui/menu/select"
-import type { Integrations } from "./agents"
 import styles from "./agents.module.css"
 import { CopyBlock } from "./copy-block"
 
 // What a person does by hand to connect an agent: exactly what its Connect button would write.
+
+export type Integrations = Answered<"app:integrations">
 
 type ManualEntry = Integrations["manual"][number]
 

@@ -3,7 +3,7 @@ import type { Props } from "../../../../runtime/scene/node"
 import type { GradedFilm } from "../../shaders/processor-grades"
 import type { SourceFile } from "../sources"
 import type { Films } from "./films"
-import { type Frame, type FrameRequest, LAST_ANSWER, type PageState } from "./frame-readers"
+import { type Frame, type FrameRequest, LAST_ANSWER, type PageState } from "./frame"
 import { FrameSource, showPixels } from "./frame-source"
 import { bytesOf, type Pixels } from "./pixels"
 

@@ -3,7 +3,7 @@ import type { Props } from "../../../../runtime/scene/node"
 import type { SourceFile } from "../sources"
 import { ClipFrames } from "./clip-frames"
 import { Films } from "./films"
-import type { FrameRequest } from "./frame-readers"
+import type { FrameRequest } from "./frame"
 
 interface Clip {
   url: string

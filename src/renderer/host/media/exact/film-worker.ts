@@ -6,7 +6,7 @@ import type { Film } from "./film"
 import { bytesFrom } from "./film-data"
 import { FilmDecoder } from "./film-decoder"
 import { pictureOf, pictureSizeOf } from "./film-frame"
-import { type Frame, type FrameRequest, LAST_ANSWER, type PageState } from "./frame-readers"
+import { type Frame, type FrameRequest, LAST_ANSWER, type PageState } from "./frame"
 import type { GradeAnswer, GradeOrder } from "./grade-worker"
 import { PixelMemory } from "./pixel-memory"
 

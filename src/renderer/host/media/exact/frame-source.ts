@@ -1,14 +1,8 @@
 import type { SourceFile } from "../sources"
 import { takeFilmThread } from "./film-thread"
 import type { Films } from "./films"
-import {
-  DecodedFrames,
-  FfmpegFrames,
-  type Frame,
-  type FrameReader,
-  type FrameRequest,
-  type PageState,
-} from "./frame-readers"
+import type { Frame, FrameRequest, PageState } from "./frame"
+import { DecodedFrames, FfmpegFrames, type FrameReader } from "./frame-readers"
 import { bytesOf, type Pixels } from "./pixels"
 
 /** The frames of one clip, decoded by the browser or, where it can't, by ffmpeg. */

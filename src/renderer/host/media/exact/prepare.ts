@@ -17,7 +17,7 @@ import type { SourceFile, Sources } from "../sources"
 import type { Transcripts } from "../transcripts"
 import { clipsAround, masksOf, type NearClip, type Nearness } from "./clips-around"
 import type { ExactVideos } from "./exact-videos"
-import type { FrameRequest } from "./frame-readers"
+import type { FrameRequest } from "./frame"
 import { halvingsOf } from "./halvings"
 
 /** A clip's decoder starts this long before its first frame, and ends soon after its last. */

@@ -1,5 +1,5 @@
+import { newCanvas } from "../../../../../runtime/draw/canvas"
 import { drawFilm } from "../../../../../runtime/draw/draw-film"
-import { newCanvas } from "../../../../../runtime/draw/drawing"
 import { frameSize } from "../../../../../runtime/scene/frame-size"
 import { YOUTUBE } from "../../../../../shared/publish/checks"
 import type { EditorProject } from "../../../project/editor-project"

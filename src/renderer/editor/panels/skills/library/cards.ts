@@ -1,6 +1,8 @@
-import type { LibraryEntry } from "./library"
-
 // What the library says of its skills, and which of them a search finds.
+
+import type { Answered } from "../../../../../main/ipc/channels"
+
+export type LibraryEntry = Answered<"skill-library:view">["skills"][number]
 
 interface CardAction {
   label: string

@@ -2,8 +2,8 @@ import { type JSX, Show } from "solid-js"
 import { Button } from "../../../ui/buttons/button"
 import { Icon } from "../../../ui/icon"
 import { blurb, size } from "../texts"
-import { cardAction } from "./cards"
-import type { Library, LibraryEntry } from "./library"
+import { cardAction, type LibraryEntry } from "./cards"
+import type { Library } from "./library"
 import styles from "./library-card.module.css"
 
 /** A skill of the library among others; a press opens its page. */

@@ -2,10 +2,9 @@ import { createMemo, createSignal, onCleanup } from "solid-js"
 import type { Answered } from "../../../../../main/ipc/channels"
 import { bridge } from "../../../../host/bridge"
 import { attempt, notify } from "../../../ui/toast"
-import { filterLibrary } from "./cards"
+import { filterLibrary, type LibraryEntry } from "./cards"
 
 export type LibraryView = Answered<"skill-library:view">
-export type LibraryEntry = LibraryView["skills"][number]
 export type Library = ReturnType<typeof createLibrary>
 
 /** What was read longer ago is read anew. */
