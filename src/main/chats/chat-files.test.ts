@@ -28,4 +28,11 @@ test("what a full disk doesn't take is told all the same, and written as soon as
   await files.append("chat", third!)
   expect((await readFile(path, "utf8")).split("\n")).toEqual([...all.slice(0, -1), JSON.stringify(third), ""])
   expect(fileTroubles()).not.toContainEqual(expect.objectContaining({ path }))
+
+  await rm(path)
+  await symlink("/dev/full", path)
+  await files.append("chat", first!)
+  expect(fileTroubles()).toContainEqual(expect.objectContaining({ path }))
+  await files.remove("chat")
+  expect(fileTroubles()).not.toContainEqual(expect.objectContaining({ path }))
 })

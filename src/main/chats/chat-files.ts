@@ -4,7 +4,7 @@ import type { ChatMeta } from "../../shared/chat/chat"
 import type { ChatEvent } from "../../shared/chat/event"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
-import { ifUnreadable } from "../files/if-missing"
+import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
 import { noteTrouble, notSaved, settleTrouble } from "../files/trouble"
@@ -23,6 +23,8 @@ export const unknownChat = (id: unknown) =>
 export class ChatFiles {
   /** The lines of each chat that aren't on disk yet. */
   readonly #unsaved = new Map<string, string>()
+  /** The chats whose lines are tried again in a moment. */
+  readonly #late = new Set<string>()
 
   constructor(private readonly dir: string) {}
 
@@ -46,10 +48,7 @@ export class ChatFiles {
 
   /** With what the disk has not taken yet. */
   async readEvents(id: string): Promise<string> {
-    const text = await readFile(this.#events(id), "utf8").catch((error) => {
-      if (error.code === "ENOENT") return ""
-      throw error
-    })
+    const text = await readFile(this.#events(id), "utf8").catch(ifMissing(""))
     const unsaved = this.#unsaved.get(id) ?? ""
     return text && unsaved && !text.endsWith("\n") ? `${text}\n${unsaved}` : text + unsaved
   }
@@ -86,9 +85,19 @@ export class ChatFiles {
         settleTrouble(path)
       } catch (error) {
         noteTrouble({ path, why: notSaved(error) })
-        setTimeout(() => void this.landed(id), TRY_AGAIN_MS).unref()
+        this.#tryAgain(id)
       }
     })
+  }
+
+  #tryAgain(id: string): void {
+    if (this.#late.has(id)) return
+    this.#late.add(id)
+    const next = () => {
+      this.#late.delete(id)
+      void this.landed(id)
+    }
+    setTimeout(next, TRY_AGAIN_MS).unref()
   }
 
   /** One after another for each chat. Nobody waits for a write, so its failure is only logged. */
@@ -102,8 +111,11 @@ export class ChatFiles {
   }
 
   remove(id: string): Promise<void> {
-    this.#unsaved.delete(id)
-    return this.inTurn(id, () => rm(this.folder(id), { recursive: true, force: true }))
+    return this.inTurn(id, async () => {
+      this.#unsaved.delete(id)
+      settleTrouble(this.#events(id))
+      await rm(this.folder(id), { recursive: true, force: true })
+    })
   }
 
   #events(id: string): string {
