@@ -1,10 +1,10 @@
-import { createHash } from "node:crypto"
 import { mkdirSync, statSync, writeFileSync } from "node:fs"
 import { readFile, stat } from "node:fs/promises"
 import { basename, extname, join } from "node:path"
 import type { ChatEvent } from "../../shared/chat/event"
 import type { ToolImage } from "../../shared/chat/transcript"
 import { invalidInput } from "../../shared/failure"
+import { sha256 } from "../files/content"
 
 const EXTENSIONS: Record<string, string> = {
   "image/png": "png",
@@ -71,7 +71,7 @@ export class Attachments {
   }
 
   #save(prefix: string, extension: string, bytes: Uint8Array): string {
-    const hash = createHash("sha256").update(bytes).digest("hex").slice(0, 32)
+    const hash = sha256(bytes).slice(0, 32)
     const path = join(this.dir, `${prefix}-${hash}.${extension}`)
     mkdirSync(this.dir, { recursive: true })
     if (statSync(path, { throwIfNoEntry: false })?.size !== bytes.length) writeFileSync(path, bytes, { mode: 0o600 })

@@ -1,8 +1,8 @@
-import { createHash } from "node:crypto"
 import { stat } from "node:fs/promises"
 import { isDeepStrictEqual } from "node:util"
 import { type MadeFrom, sourceText } from "../../shared/export/made-from"
 import { fileStamp, staleSources } from "../../shared/media/stamp"
+import { sha256 } from "../files/content"
 import { readPackageJson } from "../files/package-json"
 import { mediaStamps } from "../library/resolve-media"
 import type { Sources } from "../library/sources"
@@ -38,7 +38,7 @@ export async function currentExport(
   if (done.length === 0) return undefined
   const { ok, code, overrides } = await compileInfo(host.projects, id)
   if (!ok || code === undefined) return undefined
-  const source = createHash("sha256").update(sourceText(code, overrides)).digest("hex")
+  const source = sha256(sourceText(code, overrides))
   const settings = await settingsOf(host, id, sceneId)
   for (const job of done.reverse()) {
     const isAsSet = isDeepStrictEqual(normalizeConfig(settings), normalizeConfig(job.config))

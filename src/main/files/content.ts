@@ -4,6 +4,7 @@ import { readFile, stat } from "node:fs/promises"
 import { basename } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { Failure } from "../../shared/failure"
+import { ifMissing } from "./if-missing"
 
 // What files hold.
 
@@ -21,10 +22,7 @@ export async function readSaved(path: string): Promise<Buffer> {
 
 /** Reads a text that will be written back; null for no file. */
 export async function readForWriting(path: string): Promise<string | null> {
-  const bytes = await readSaved(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return null
-    throw error
-  })
+  const bytes = await readSaved(path).catch(ifMissing(null))
   const text = bytes && utf8(bytes)
   if (bytes && text === null) {
     const why = "is in another encoding, and letters would be lost. Save it as UTF-8 in the program that wrote it."
@@ -44,6 +42,10 @@ export function utf8(bytes: Uint8Array): string | null {
 
 export function sha1(data: string | Uint8Array): string {
   return createHash("sha1").update(data).digest("hex")
+}
+
+export function sha256(data: string | Uint8Array): string {
+  return createHash("sha256").update(data).digest("hex")
 }
 
 /** The sum of a whole file, in hexadecimal digits. */

@@ -88,12 +88,12 @@ async function findFile(home: string, path: string): Promise<Place> {
 async function find(home: string, path: string): Promise<Place> {
   const [folder, given] = [resolve(home), resolve(home, path)]
   if (!isBelow(folder, given)) throw outside(path)
-  const root = await realpath(folder).catch(ifMissing)
+  const root = await realpath(folder).catch(unlessThere)
   if (!root) return { place: given }
-  let real = await realpath(given).catch(ifMissing)
+  let real = await realpath(given).catch(unlessThere)
   const isThere = real !== undefined || (await isTaken(given))
   // Somebody else may have made it just now.
-  if (isThere) real ??= await realpath(given).catch(ifMissing)
+  if (isThere) real ??= await realpath(given).catch(unlessThere)
   if (real && isBelow(root, real)) return { place: join(folder, relative(root, real)), entry: await stat(real) }
   if (isThere) throw await linkRefusal(folder, root, given)
   const holder = await find(folder, dirname(given))
@@ -119,7 +119,7 @@ function refusal(home: string, path: string, why: string): Failure {
   return new Failure("blocked", `${join(home, path)} ${why}, and ${rule}. Put one in its place, or remove it.`)
 }
 
-function ifMissing(error: NodeJS.ErrnoException): undefined {
+function unlessThere(error: NodeJS.ErrnoException): undefined {
   // A link that leads to itself is there, and leads nowhere.
   if (error.code !== "ENOENT" && error.code !== "ELOOP") throw error
 }

@@ -1,8 +1,8 @@
 // The app's own skills, copied into the folder where an agent looks for some. Whatever the person changed there stays.
 
-import { createHash } from "node:crypto"
 import { readdir, readFile, rm, rmdir } from "node:fs/promises"
 import { dirname, join, relative, sep } from "node:path"
+import { sha256 } from "../files/content"
 import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { readJson } from "../files/json"
 import { ownFile } from "../files/own-files"
@@ -90,5 +90,3 @@ async function filesIn(folder: string, skill: string): Promise<string[]> {
     .filter((entry) => !entry.isDirectory())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)).split(sep).join("/"))
 }
-
-const sha256 = (bytes: Uint8Array) => createHash("sha256").update(bytes).digest("hex")

@@ -1,5 +1,6 @@
 import { readFile, rename, rm, rmdir } from "node:fs/promises"
 import { basename, dirname, join, sep } from "node:path"
+import { ifMissing } from "../files/if-missing"
 import { ownFile } from "../files/own-files"
 import { makeFolder } from "../files/paths"
 import { writeFileAtomic } from "../files/write-file"
@@ -44,7 +45,7 @@ async function write(change: SkillChange): Promise<Written> {
   const file = await ownFile(home, path)
   if ("archive" in change) return remove(file, change)
   const { text } = change
-  const before = await readFile(file).catch(ifMissing)
+  const before = await readFile(file).catch(ifMissing(undefined))
   await writeFileAtomic(file, text)
   return { undo: () => (before ? writeFileAtomic(file, before) : rm(file)) }
 }
@@ -54,7 +55,7 @@ async function remove(file: string, { home, path, archive }: Removal): Promise<W
   const [skill = "", ...inSkill] = path.split(sep)
   const kept = join(archive, `${skill}-${Date.now()}`, ...inSkill)
   await makeFolder(dirname(kept))
-  await rename(file, kept).catch(ifMissing)
+  await rename(file, kept).catch(ifMissing(undefined))
   return {
     undo: () => rename(kept, file),
     async finish() {
@@ -62,8 +63,4 @@ async function remove(file: string, { home, path, archive }: Removal): Promise<W
       for (let folder = dirname(file); folder !== home; folder = dirname(folder)) await rmdir(folder)
     },
   }
-}
-
-function ifMissing(error: NodeJS.ErrnoException): undefined {
-  if (error.code !== "ENOENT") throw error
 }

@@ -1,11 +1,12 @@
-import { createHash } from "node:crypto"
 import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { dirname, extname, join } from "node:path"
+import { dirname, join } from "node:path"
 import type { AudioClip } from "../../shared/export/plan"
 import { Failure } from "../../shared/failure"
 import { MIX_FORMAT, mixSound } from "../export/mix/mix"
+import { sha256 } from "../files/content"
 import { useFolder } from "../files/in-use"
+import { writeNew } from "../files/made-files"
 import { ownFile, readOwn } from "../files/own-files"
 import { makeFolder } from "../files/paths"
 import { replaceFile } from "../files/replace-file"
@@ -145,20 +146,15 @@ async function keep({ dir, src }: Place, transcript: TimedTranscript, sound: str
     const last = before === null ? undefined : readKept(before, path)
     const text = keptText(transcript, sound, last)
     // What somebody else wrote can't be told from what was heard, so all of it stays beside.
-    if (last && !last.madeFrom) await keepBeside(file, before!)
+    if (last && !last.madeFrom) await writeNew(file, before!)
     if (await replaceFile(file, text, before)) return readKept(text, path).transcript
   }
-}
-
-async function keepBeside(file: string, text: string): Promise<void> {
-  const name = file.slice(0, -extname(file).length)
-  for (let count = 2; !(await replaceFile(`${name} ${count}.json`, text, null)); count++);
 }
 
 /** Both come from a project's source, which anybody may have written. What no file may be called is told apart by its print. */
 function inFileName(value: unknown): string {
   const text = String(value)
   if (/^[\p{L}\p{N}_-]{1,60}$/u.test(text)) return text
-  const print = createHash("sha256").update(text).digest("hex").slice(0, 8)
+  const print = sha256(text).slice(0, 8)
   return `${text.replace(/[^\p{L}\p{N}_-]+/gu, "_").slice(0, 50)}-${print}`
 }

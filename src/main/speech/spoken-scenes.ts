@@ -1,4 +1,3 @@
-import { createHash } from "node:crypto"
 import { stat } from "node:fs/promises"
 import type { AudioClip } from "../../shared/export/plan"
 import { isWebAddress } from "../../shared/media/src-name"
@@ -6,6 +5,7 @@ import { round } from "../../shared/numbers"
 import { keyOf } from "../../shared/remember"
 import type { SpokenScene } from "../../shared/worker/films"
 import { readOverrides } from "../edit/overrides"
+import { sha256 } from "../files/content"
 import { fileVersion } from "../files/file-version"
 import { contentId, stampOf } from "../library/footage-store/content-id"
 import type { Projects } from "../projects/projects"
@@ -67,7 +67,7 @@ export async function soundKey(clips: readonly AudioClip[]): Promise<string> {
     return [file, track, ...times].join(" ")
   })
   const heard = (await Promise.all(parts)).sort()
-  return createHash("sha256").update(heard.join("\n")).digest("hex").slice(0, 16)
+  return sha256(heard.join("\n")).slice(0, 16)
 }
 
 const isAudible = ({ volumeDb, volumeTrack }: AudioClip) =>

@@ -2,6 +2,7 @@ import { access } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { remember } from "../../shared/remember"
+import { sha256 } from "../files/content"
 import { type FileVersion, fileVersion } from "../files/file-version"
 import { writeFileAtomic } from "../files/write-file"
 import type { ModelHost } from "../model-host/model-host"
@@ -12,7 +13,7 @@ import { supertonicSid } from "./engines/engines"
 import { kokoroLexicons, kokoroSid } from "./engines/kokoro-voices"
 import { engineText, hasSound } from "./lexicon/engine-text"
 import { type Lexicon, lexiconLines, loadLexicon } from "./lexicon/lexicon"
-import { type Quality, type SpeakRequest, sha256 } from "./voiceover/voiceover"
+import type { Quality, SpeakRequest } from "./voiceover/voiceover"
 
 /** How often Supertonic goes over its sound. */
 const STEPS: Record<Quality, number> = { draft: 4, final: 8 }

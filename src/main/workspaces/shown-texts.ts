@@ -1,5 +1,5 @@
-import { createHash } from "node:crypto"
 import { Failure } from "../../shared/failure"
+import { sha1 } from "../files/content"
 
 /** Who asks: a chat, or an agent from outside. */
 type Reader = string | object | undefined
@@ -16,13 +16,13 @@ export class ShownTexts {
   #count = 0
 
   note(reader: Reader, what: string, text: string): void {
-    this.#shown.set(this.#key(reader, what), sum(text))
+    this.#shown.set(this.#key(reader, what), sha1(text))
     if (this.#shown.size > MOST) this.#shown.delete(this.#shown.keys().next().value!)
   }
 
   /** Fails with the text of now, so that the next try is made from that. */
   require(reader: Reader, what: string, text: string): void {
-    if (this.#shown.get(this.#key(reader, what)) === sum(text)) return
+    if (this.#shown.get(this.#key(reader, what)) === sha1(text)) return
     this.note(reader, what, text)
     throw new Failure(
       "conflict",
@@ -36,5 +36,3 @@ export class ShownTexts {
     return `#${this.#readers.get(reader)} ${what}`
   }
 }
-
-const sum = (text: string) => createHash("sha1").update(text).digest("hex")

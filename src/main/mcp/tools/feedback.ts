@@ -1,9 +1,10 @@
-import { createHash, randomBytes } from "node:crypto"
+import { randomBytes } from "node:crypto"
 import { platform, release } from "node:os"
 import { join } from "node:path"
 import { z } from "zod"
 import { invalidInput } from "../../../shared/failure"
 import { tool } from "../../calls/tool"
+import { sha1 } from "../../files/content"
 import { exists } from "../../files/paths"
 import { writeFileAtomic } from "../../files/write-file"
 import { readLogs } from "../../log/log"
@@ -39,7 +40,7 @@ export const feedback = (projects: Pick<Projects, "rootDir">, version: string) =
           "Only a report the user asked for may attach files. Describe the problem in details instead.",
         )
       }
-      const digits = signature ? createHash("sha1").update(signature).digest("hex") : randomBytes(8).toString("hex")
+      const digits = signature ? sha1(signature) : randomBytes(8).toString("hex")
       const id = digits.slice(0, ID_LENGTH)
       const path = join(sharedPaths(projects.rootDir).data, "feedback", `${id}.json`)
       if (signature && (await exists(path))) return { id, duplicate: true, path }

@@ -1,6 +1,6 @@
-import { createHash } from "node:crypto"
 import { extname, join, parse, relative } from "node:path"
 import type { ProbeResult } from "../../../shared/media/probe"
+import { sha256 } from "../../files/content"
 import { isBelow } from "../../files/paths"
 
 // Where the cleaned file of a recording lies. No two recordings share one: cameras count their files anew on each card.
@@ -27,6 +27,6 @@ export function cleanedPath(assets: string, source: string, extension: string): 
   const usual = extension === ".flac" ? ".wav" : extension
   const own = ext.toLowerCase() === usual ? name : base
   if (isBelow(assets, source)) return join("clean", relative(assets, dir), `${own}${SUFFIX}${extension}`)
-  const place = createHash("sha256").update(dir).digest("hex").slice(0, 6)
+  const place = sha256(dir).slice(0, 6)
   return join("clean", `${own}-${place}${SUFFIX}${extension}`)
 }

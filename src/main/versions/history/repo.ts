@@ -3,6 +3,7 @@ import { basename, dirname, join } from "node:path"
 import git from "isomorphic-git"
 import { Failure } from "../../../shared/failure"
 import { readForWriting } from "../../files/content"
+import { ifMissing } from "../../files/if-missing"
 import { ownTree } from "../../files/own-files"
 import { exists, makeFolder } from "../../files/paths"
 import { replaceFile } from "../../files/replace-file"
@@ -292,9 +293,7 @@ export class Repo {
       return true
     } catch {
       // A disk that refuses to be read says nothing of the history.
-      await readFile(join(this.gitdir, "objects", version.slice(0, 2), version.slice(2))).catch((error) => {
-        if (error.code !== "ENOENT") throw error
-      })
+      await readFile(join(this.gitdir, "objects", version.slice(0, 2), version.slice(2))).catch(ifMissing(undefined))
       return false
     }
   }

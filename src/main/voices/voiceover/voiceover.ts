@@ -1,8 +1,8 @@
-import { createHash } from "node:crypto"
 import { join } from "node:path"
 import { beginningOf } from "../../../shared/beginning"
 import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
+import { sha256 } from "../../files/content"
 import { jsonText, readJson } from "../../files/json"
 import { madeFiles } from "../../files/made-files"
 import { serial } from "../../files/serial"
@@ -139,5 +139,3 @@ export function fileStem(request: VoiceoverRequest): string {
   const slug = beginningOf(words.slice(0, 6).join("-"), 48) || "voiceover"
   return `${slug}-${sha256(JSON.stringify(key)).slice(0, 8)}`
 }
-
-export const sha256 = (text: string) => createHash("sha256").update(text).digest("hex")
