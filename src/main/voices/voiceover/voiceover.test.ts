@@ -85,6 +85,7 @@ test("a file's name changes with all that changes its sound", () => {
     { language: "en" },
     { pronounce: {} },
     { model: "x" },
+    { manner: "http://127.0.0.1:1/v1" },
   ].map((more) => fileStem(request(more)))
   expect(new Set(stems).size).toBe(stems.length)
   expect(fileStem(request({ text: "— ?" }))).toMatch(/^voiceover-[0-9a-f]{8}$/)

@@ -37,6 +37,8 @@ interface Reading {
 
 export interface VoiceoverRequest extends Reading {
   text: string
+  /** The person's own server, which has voices of its own. */
+  manner?: string
   pronounce: Respellings
 }
 
@@ -127,10 +129,22 @@ async function speak(
 
 /** The first words of a text, so that people find the file, and a hash of all that changes the sound. */
 export function fileStem(request: VoiceoverRequest): string {
-  const { text, engine, voice, model = null, language, speed, quality, pronounce, lexiconEntries = {} } = request
+  const {
+    text,
+    engine,
+    voice,
+    model = null,
+    language,
+    speed,
+    quality,
+    pronounce,
+    lexiconEntries = {},
+    manner,
+  } = request
   const asked = [text, voice, language, speed, quality, pronounce]
+  const others = [engine.id, model, ...asked, lexiconEntries, ...(manner ? [manner] : [])]
   // Voice-overs from before there were other engines are found again.
-  const key = engine.id === "supertonic" ? ["Supertonic 3", ...asked] : [engine.id, model, ...asked, lexiconEntries]
+  const key = engine.id === "supertonic" ? ["Supertonic 3", ...asked] : others
   const words = text
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]+/gu, " ")
