@@ -40,7 +40,7 @@ export async function importFiles(
 ): Promise<string[]> {
   if (files.length === 0) return []
 
-  const before = libraries.own.assets().map(({ path }) => path)
+  const before = new Set(libraries.own.assets().flatMap(({ path }) => placesIn(path)))
   let paths: string[] = []
   await attempt(async () => {
     const folders = [...new Set(files.map(folderFor))]
@@ -49,7 +49,7 @@ export async function importFiles(
       return main.invoke("project:link-assets", id, group, folder || undefined)
     }
     paths = (await Promise.all(folders.map(link))).flat()
-    const added = paths.filter((path) => !before.some((known) => `${known}/`.startsWith(`${path}/`))).length
+    const added = paths.filter((path) => !before.has(path)).length
     const isSorted = bin === undefined || (await moveAssets(libraries, paths, bin))
     await libraries.own.load()
     if (isSorted)
@@ -57,6 +57,9 @@ export async function importFiles(
   })
   return paths
 }
+
+/** A file and the folders that it lies in: one that is linked is listed by its files. */
+const placesIn = (path: string) => path.split("/").map((_, i, names) => names.slice(0, i + 1).join("/"))
 
 async function importToLibrary({ id, main }: EditorProject, view: LibraryView, files: readonly string[]) {
   const { scope } = view
