@@ -33,9 +33,11 @@ const TAGS = [
 const KEEPS = [[[0, 1]], [[0, 1], [2, 4]], [[3, 5], [6, 7], [8, 9]]]
 
 const VALUES: Record<string, unknown[]> = {
-  start: [undefined, 1, 4],
-  end: [undefined, 5, 9],
-  sourceIn: [undefined, 1],
+  // Some lie between frames, and some less than a frame from another one.
+  start: [undefined, 1, 4, 1.95, 4.016],
+  end: [undefined, 5, 9, 1.96, 4.01],
+  sourceIn: [undefined, 1, 0.95],
+  sourceOut: [undefined, undefined, 3.02],
   playbackRate: [undefined, 1, 2],
   src: [undefined, "a.mp4", "long.mp4"],
   keep: [undefined, ...KEEPS],
