@@ -70,7 +70,7 @@ function pictureLead(first: Span, last: Span, fps: number): number {
   const { start, sourceIn, rate, written } = first
   const beside = written.sourceIn - sourceIn
   // On its frames, footage of the scene's own rate shows just what it was cut to. Long films have thousands of such clips.
-  const isOnFrames = Math.abs(beside) < 0.0006 && Math.abs(written.start - start) < 0.0006
+  const isOnFrames = Math.max(Math.abs(beside), Math.abs(written.start - start)) < ROUNDED
   if (isOnFrames && Math.abs(last.written.end - last.end) < OFF_FRAME_S && isNear(written.footage ?? fps, fps)) return 0
   const footage = exactValue(written.footage ?? fps)
   const frames = Math.ceil((last.end - start) * fps - 0.01)
@@ -83,6 +83,9 @@ function pictureLead(first: Span, last: Span, fps: number): number {
   const [least, most] = [beside + CLOSE - LATE_FRAME_S, end - lastShown - CLOSE - LATE_FRAME_S]
   return least < most ? clamp(0, least, most) : (least + most) / 2
 }
+
+/** A time that was rounded to the millisecond is no more than this beside the one that is meant. */
+const ROUNDED = 0.0006
 
 /** A picture of which less than this lies in a trim may not have been meant: trims are rounded to the millisecond. */
 const CLOSE = 0.0011
