@@ -66,9 +66,10 @@ export class Registry {
 
   /** Reads what was saved. */
   async load(): Promise<void> {
-    const spare = await readAppState<SavedRegistry>(this.#spare, {}, isSavedRegistry)
-    const saved = await readAppState<SavedRegistry>(this.#file, spare, isSavedRegistry)
-    if (saved !== spare) await writeAppState(this.#spare, JSON.stringify(saved))
+    const none: SavedRegistry = {}
+    let saved = await readAppState(this.#file, none, isSavedRegistry)
+    if (saved === none) saved = await readAppState(this.#spare, none, isSavedRegistry).catch(() => none)
+    else this.#keepSpare(JSON.stringify(saved))
     const { root, activeWorkspace, workspaces = [], projects = [], ...others } = saved
     this.projects = projects.filter(isEntry) as ProjectRecord[]
     this.workspaces = workspaces.filter(isEntry) as WorkspaceRecord[]
@@ -80,6 +81,11 @@ export class Registry {
       await copyAppState(this.#file, `[projects] dropped ${lost} entries of projects.json without an id and a folder`)
     }
     if (typeof root === "string" && root) this.root = resolve(root)
+  }
+
+  /** People hear of a failure, and nothing waits for it: the app starts also on a full disk. */
+  #keepSpare(text: string): void {
+    serial(this.#file, () => writeAppState(this.#spare, text)).catch(() => {})
   }
 
   /** Saves everything as it is now; saves land in the order they were made. */

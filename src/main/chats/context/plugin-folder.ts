@@ -41,7 +41,7 @@ export class PluginFolders {
 
   readonly #built = remember(async (inputs: { skills: LedTo[] }) => {
     // What the last run left there.
-    this.#cleared ??= rm(this.root, { recursive: true, force: true })
+    this.#cleared ??= rm(this.root, { recursive: true, force: true }).catch(() => {})
     await this.#cleared
     return buildPluginDir(join(this.root, sha1(keyOf(inputs)).slice(0, 16)), inputs.skills, this.version)
   })
