@@ -18,7 +18,7 @@ test("what a full disk doesn't take is told all the same, and written as soon as
   const [first, second, third] = ["One.", "Two.", "There is room again."].map((text) => notice(text))
   await files.append("chat", first!)
   await files.append("chat", second!)
-  expect(fileTroubles()).toContainEqual({ path, why: "can't be saved (ENOSPC)" })
+  expect(fileTroubles()).toContainEqual({ path, why: "can't be saved: its disk is full" })
 
   await rm(path)
   // A crash has torn its last line.

@@ -7,7 +7,7 @@ import { isRecord } from "../../shared/is-record"
 import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
-import { noteTrouble, notSaved, settleTrouble } from "../files/trouble"
+import { cannotBe, noteTrouble, settleTrouble } from "../files/trouble"
 import { writeFileAtomic } from "../files/write-file"
 import { log } from "../log/log"
 
@@ -84,7 +84,7 @@ export class ChatFiles {
         else this.#unsaved.delete(id)
         settleTrouble(path)
       } catch (error) {
-        noteTrouble({ path, why: notSaved(error) })
+        noteTrouble({ path, why: cannotBe("saved", error) })
         this.#tryAgain(id)
       }
     })

@@ -33,10 +33,10 @@ test.each([
 test("one that can't be read may be whole: whoever needs it hears so, and nothing is saved over it until it was read", async () => {
   const file = join(folder, "accounts.json")
   await mkdir(file)
-  await expect(readAppState(file, {}, isRecord)).rejects.toThrow("can't be read (EISDIR)")
+  await expect(readAppState(file, {}, isRecord)).rejects.toThrow("can't be read: a folder has its name")
   await writeAppState(file, "{}")
   expect(await readdir(folder)).toEqual(["accounts.json"])
-  expect(fileTroubles()).toContainEqual({ path: file, why: "can't be read (EISDIR)", isUnread: true })
+  expect(fileTroubles()).toContainEqual({ path: file, why: "can't be read: a folder has its name", isUnread: true })
 
   await rmdir(file)
   await writeFile(file, '{"a":1}')

@@ -4,7 +4,7 @@ import { Failure } from "../../shared/failure"
 import { log } from "../log/log"
 import { readForWriting } from "./content"
 import { parseJsonStrict } from "./json"
-import { fileTrouble, noteTrouble, notSaved, settleTrouble } from "./trouble"
+import { cannotBe, fileTrouble, noteTrouble, settleTrouble } from "./trouble"
 import { writeFileAtomic } from "./write-file"
 
 // The app's own files in the profile folder. Only a file that isn't there is empty: one that can't be read now may be
@@ -22,7 +22,7 @@ export async function readAppState<T>(path: string, fallback: T, isUsable: (valu
   const text = await readPatiently(path).catch((error) => {
     // What it holds is no text.
     if (error instanceof Failure) return error
-    const why = `can't be read (${error.code ?? error.message})`
+    const why = cannotBe("read", error)
     noteTrouble({ path, why, isUnread: true })
     throw new Failure("unavailable", `${path} ${why}. Close what uses it, see that you may read it, and try again.`)
   })
@@ -64,7 +64,7 @@ export async function writeAppState(path: string, text: string): Promise<void> {
     await writeFileAtomic(path, text)
     if (!aside) settleTrouble(path)
   } catch (error) {
-    noteTrouble({ path, why: notSaved(error) })
+    noteTrouble({ path, why: cannotBe("saved", error) })
     throw error
   }
 }

@@ -11,7 +11,23 @@ export interface FileTrouble {
   isUnread?: true
 }
 
-export const notSaved = (error: unknown) => `can't be saved (${(error as NodeJS.ErrnoException).code ?? error})`
+/** What the system's codes mean. */
+const REASONS: Readonly<Record<string, string>> = {
+  ENOSPC: "its disk is full",
+  EDQUOT: "its disk has no room left for you",
+  EROFS: "its disk is read-only",
+  EIO: "its disk may be damaged",
+  EBUSY: "another program uses it",
+  EACCES: "Pelmor is not allowed to",
+  EPERM: "Pelmor is not allowed to",
+  EISDIR: "a folder has its name",
+}
+
+/** The same words for each try, as people hear of each trouble once. */
+export function cannotBe(done: "read" | "saved", error: unknown): string {
+  const { code, message } = error as NodeJS.ErrnoException
+  return `can't be ${done}: ${REASONS[code ?? ""] ?? code ?? message}`
+}
 
 /** By the files' paths. */
 const troubles = new Map<string, FileTrouble>()

@@ -56,7 +56,7 @@ test("a file that can't be read for a moment is never written over", async () =>
   await mkdir(path)
   const store = open()
   expect(await store.get()).toEqual({})
-  await expect(store.update({ engine: "kokoro" })).rejects.toThrow("can't be read (EISDIR)")
+  await expect(store.update({ engine: "kokoro" })).rejects.toThrow("can't be read: a folder has its name")
   await rm(path, { recursive: true })
   await writeFile(path, `{ "engine": "gemini" }`)
   expect(await store.get()).toEqual({ engine: "gemini" })
