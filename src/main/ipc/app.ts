@@ -50,9 +50,9 @@ export function appHandlers(app: IpcHost) {
     }),
 
     "app:file-troubles": async () => fileTroubles(),
-    "app:show-file-trouble": async () => {
-      const [first] = fileTroubles()
-      if (first) await system.reveal(first.aside ?? first.path)
+    "app:show-file-trouble": async (path: string) => {
+      const trouble = fileTroubles().find((one) => one.path === path)
+      if (trouble) await system.reveal(trouble.aside ?? path)
     },
 
     "app:log": (level: LogLevel, message: string, source: LogSource = "editor") => log(level, message, source),

@@ -32,5 +32,5 @@ async function tell(shown: readonly FileTrouble[]): Promise<void> {
     cancel: "Close",
   })
   setSeen([...seen(), ...shown])
-  if (isShown) await bridge.invoke("app:show-file-trouble")
+  if (isShown) await bridge.invoke("app:show-file-trouble", shown[0]!.path)
 }
