@@ -14,9 +14,7 @@ const BESIDE_FILM = '[data-place="agent"], [data-terminal], [contenteditable="tr
 const MOVED_BY_BROWSER = '[draggable="true"], input[type="range"]'
 /** They show the film in another way, or play it. */
 const VIEWS = /^(view|layout|help|timeline)\.|^play\.(toggle|shuttle|loop)/
-const STEPS: ReadonlySet<string | undefined> = new Set([
-  ...["play.prevFrame", "play.nextFrame", "play.backSecond", "play.forwardSecond"],
-])
+const STEPS = /^play\.(prevFrame|nextFrame|backSecond|forwardSecond)$/
 
 export function needsFilm(event: KeyboardEvent | MouseEvent, project: EditorProject): boolean {
   // An edit may wait for the answer.
@@ -24,7 +22,7 @@ export function needsFilm(event: KeyboardEvent | MouseEvent, project: EditorProj
   if (event instanceof KeyboardEvent) return event.type === "keydown" && isKeyForFilm(event, project)
   const { type, target } = event
   if (!(target instanceof Element)) return false
-  // Their press is the browser's.
+  // The press before it went to the browser.
   if (/click$/.test(type)) return target.closest(MOVED_BY_BROWSER) !== null
   if (type !== "pointerdown") return false
   // Who is typing there already goes on.
@@ -47,7 +45,7 @@ function isKeyForFilm(event: KeyboardEvent, project: EditorProject): boolean {
 export function isStep(event: Event, project: EditorProject): event is KeyboardEvent {
   if (!(event instanceof KeyboardEvent) || event.type !== "keydown" || focused() !== document.body) return false
   // On the picture an arrow key moves what is selected, and that may be something else by then.
-  return project.workplace.place() !== "picture" && STEPS.has(bindingOf(event, project)?.command)
+  return project.workplace.place() !== "picture" && STEPS.test(bindingOf(event, project)?.command ?? "")
 }
 
 const bindingOf = (event: KeyboardEvent, project: EditorProject): Binding | undefined =>
