@@ -9,7 +9,7 @@ import type { OpenMount } from "./picture/build"
 import { project, route, setProject, setRoute } from "./route"
 
 const OPEN_TO_KEYS =
-  "This version of the browser lets films hear what you type. Open only those that you trust, and update Pelmor."
+  "With this version of your browser films can hear what you type. Open only those that you trust, and update Pelmor."
 
 /** By then the next film is on show, and whoever looks for one has found it. */
 const QUIET_MS = 5000
