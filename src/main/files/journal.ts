@@ -2,7 +2,8 @@ import { rename, rm } from "node:fs/promises"
 import { join, relative } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { log } from "../log/log"
-import { ownFile, readOwn, readOwnJson } from "./own-files"
+import { ifUnreadable } from "./if-missing"
+import { ownFile, readOwn } from "./own-files"
 import { insideRoot, isTaken } from "./paths"
 import { removeFile, replaceFile } from "./replace-file"
 import { writeFileAtomic } from "./write-file"
@@ -74,7 +75,10 @@ export async function journaled<T>(
  * the others. It comes before anybody reads or writes the project.
  */
 export async function finishJournal(project: string): Promise<void> {
-  const { moves, changes } = await read(project)
+  const text = await readOwn(project, JOURNAL).catch(ifUnreadable(null))
+  // There is none, or one that can't be read now and may be whole.
+  if (text === null) return
+  const { moves, changes } = journalIn(project, text)
   const isSettled = moves.length + changes.length === 0 || (await finish(project, { moves, changes }))
   // What the disk refuses now is finished at the next start.
   if (isSettled) await clear(project).catch(() => {})
@@ -122,13 +126,22 @@ async function write(project: string, { moves, changes }: Journal): Promise<void
   await writeFileAtomic(await ownFile(project, JOURNAL), JSON.stringify({ moves, changes: held }))
 }
 
-async function read(project: string): Promise<Journal> {
-  const held = await readOwnJson<unknown>(project, JOURNAL, {})
-  const { moves, changes } = isRecord(held) ? held : {}
+function journalIn(project: string, text: string): Journal {
+  const { moves, changes } = recordIn(text)
   const own = Array.isArray(changes) ? changes.filter(isChange) : []
   return {
     moves: Array.isArray(moves) ? moves.filter(isMove) : [],
     changes: own.map((change) => ({ ...change, path: join(project, change.path) })),
+  }
+}
+
+/** One that is damaged holds nothing. */
+function recordIn(text: string): Record<string, unknown> {
+  try {
+    const held: unknown = JSON.parse(text)
+    return isRecord(held) ? held : {}
+  } catch {
+    return {}
   }
 }
 
