@@ -2,12 +2,11 @@ import { randomBytes } from "node:crypto"
 import { readdir, rename, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { isRecord } from "../../../shared/is-record"
+import { readAppState, writeAppState } from "../../files/app-state"
 import { ifUnreadable } from "../../files/if-missing"
-import { readJson } from "../../files/json"
 import { MadeFiles } from "../../files/made-files"
 import { exists, isTaken, makeFolder } from "../../files/paths"
 import { walkFolder } from "../../files/walk-folder"
-import { writeFileAtomic } from "../../files/write-file"
 import { log } from "../../log/log"
 import { SKILL_NAME } from "../../projects/settings"
 import { sharedPaths } from "../../workspaces/workspace-files"
@@ -22,7 +21,7 @@ interface Installed {
   installedAt: number
 }
 
-interface LibraryState {
+export interface LibraryState {
   installed: Record<string, Installed>
   /** Skills for everybody that this person took out. */
   removed: string[]
@@ -57,8 +56,7 @@ export function libraryPlace(root: string): LibraryPlace {
 }
 
 export async function readState({ stateFile }: LibraryPlace): Promise<LibraryState> {
-  const state = await readJson<unknown>(stateFile, {})
-  const { installed, removed } = isRecord(state) ? state : {}
+  const { installed, removed } = await readAppState(stateFile, {} as Record<string, unknown>, isRecord)
   return {
     installed: isRecord(installed) ? (installed as LibraryState["installed"]) : {},
     removed: Array.isArray(removed) ? removed : [],
@@ -69,7 +67,7 @@ export async function readState({ stateFile }: LibraryPlace): Promise<LibrarySta
 export async function changeState(place: LibraryPlace, change: (state: LibraryState) => void): Promise<void> {
   const state = await readState(place)
   change(state)
-  await writeFileAtomic(place.stateFile, `${JSON.stringify(state, null, 1)}\n`)
+  await writeAppState(place.stateFile, `${JSON.stringify(state, null, 1)}\n`)
 }
 
 /** The names of those that are there, in order. */

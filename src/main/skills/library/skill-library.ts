@@ -2,6 +2,7 @@ import { EventEmitter } from "node:events"
 import { join } from "node:path"
 import { appEnv } from "../../../shared/env"
 import { Failure, invalidInput } from "../../../shared/failure"
+import { ifUnreadable } from "../../files/if-missing"
 import { exists } from "../../files/paths"
 import { serial } from "../../files/serial"
 import { log } from "../../log/log"
@@ -15,6 +16,7 @@ import {
   isEdited,
   isSkill,
   type LibraryPlace,
+  type LibraryState,
   libraryPlace,
   moveAway,
   newStaging,
@@ -95,7 +97,8 @@ export class SkillLibrary extends EventEmitter<{ changed: [view: LibraryView] }>
 
   async view(): Promise<LibraryView> {
     const place = this.#place()
-    const [{ installed }, there] = await Promise.all([readState(place), installedSkills(place)])
+    const state = readState(place).catch(ifUnreadable<LibraryState>({ installed: {}, removed: [] }))
+    const [{ installed }, there] = await Promise.all([state, installedSkills(place)])
     const versionOf = (name: string) => (there.includes(name) ? (installed[name]?.version ?? "?") : undefined)
     const index = this.#index ?? []
     return {
