@@ -2,7 +2,8 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { parseJsonStrict, readJson, readJsonStrict } from "./json"
+import { readForWriting } from "./content"
+import { parseJsonStrict, readJson } from "./json"
 
 let folder: string
 let file: string
@@ -29,7 +30,8 @@ test.each([
 })
 
 test("what is missing, blank or broken reads as the fallback only where nothing is written back", async () => {
-  const read = () => Promise.allSettled([readJson(file, "none"), readJsonStrict(file, "none")])
+  const readStrictly = async (path: string) => parseJsonStrict((await readForWriting(path)) ?? "", path, "none")
+  const read = () => Promise.allSettled([readJson(file, "none"), readStrictly(file)])
   expect(await read()).toMatchObject([{ value: "none" }, { value: "none" }])
   await writeFile(file, " \n")
   expect(await read()).toMatchObject([{ value: "none" }, { value: "none" }])
@@ -39,5 +41,5 @@ test("what is missing, blank or broken reads as the fallback only where nothing 
   expect(await read()).toMatchObject([{ value: { a: 1 } }, { value: { a: 1 } }])
   await writeFile(file, Buffer.from('{"a":"\u00fc"}', "latin1"))
   expect((await read())[1]).toMatchObject({ reason: { code: "unsupported" } })
-  await expect(readJsonStrict(folder, "none")).rejects.toMatchObject({ code: "EISDIR" })
+  await expect(readStrictly(folder)).rejects.toMatchObject({ code: "EISDIR" })
 })

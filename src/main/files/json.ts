@@ -1,7 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
-import { readForWriting } from "./content"
 
 /** Reads a file that is never written back from what was read: whatever is wrong with it, the fallback serves. */
 export async function readJson<T>(path: string, fallback: T): Promise<T> {
@@ -10,11 +9,6 @@ export async function readJson<T>(path: string, fallback: T): Promise<T> {
   } catch {
     return fallback
   }
-}
-
-/** Reads a file that will be written back: only a missing or blank one gives the fallback. */
-export async function readJsonStrict<T>(path: string, fallback: T): Promise<T> {
-  return parseJsonStrict((await readForWriting(path)) ?? "", path, fallback)
 }
 
 /** Parses what a person may have edited: a slip of theirs is named, never replaced by the fallback. */
