@@ -34,16 +34,14 @@ export function keepOrder<Element extends Painted>(elements: readonly Element[])
   const rules = pairs.filter((pair) => pair.isRetimed || !isWrong(pair))
   const ofLanes = rules.filter((pair) => !pair.isOnOneLane)
   // Who gives way on one lane matters less than what is seen of others.
-  const tries = [rules, ofLanes].flatMap((kept) => ordersBy(kept, elements))
-  const broken = (order: readonly number[], kept: readonly Pair[]) => {
-    const places = new Map(order.map((element, place) => [element, place]))
-    return kept.filter(({ low, high }) => places.get(low)! > places.get(high)!).length
-  }
-  const found = tries.map((order) => ({
-    passing: passingIn(order, elements),
-    covered: broken(order, ofLanes),
-    broken: broken(order, rules),
-  }))
+  const tries = (ofLanes.length < rules.length ? [rules, ofLanes] : [rules]).flatMap((kept) => ordersBy(kept, elements))
+  const found = tries.map((order) => {
+    const places = new Array<number>(order.length)
+    for (const [place, element] of order.entries()) places[element] = place
+    const broken = rules.filter(({ low, high }) => places[low]! > places[high]!)
+    const covered = broken.filter((pair) => !pair.isOnOneLane).length
+    return { passing: passingIn(order, elements), covered, broken: broken.length }
+  })
   found.sort((a, b) => a.covered - b.covered || a.broken - b.broken || a.passing.length - b.passing.length)
   return found[0]!.passing
 }
