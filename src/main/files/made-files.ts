@@ -50,11 +50,16 @@ const MOST = 20_000
 
 /** What was made in one place, by its sums, each on a line. They name no paths, for people move their folders. */
 export class MadeFiles {
-  constructor(private readonly record: string) {}
+  /** Agents make thousands of pictures, which would soon take the place of all films in one list. */
+  readonly #films: string
+
+  constructor(private readonly record: string) {
+    this.#films = `${record}-films`
+  }
 
   /** Whether each of these files holds just what the app once wrote. */
   async has(...files: string[]): Promise<boolean> {
-    const known = await this.#marks()
+    const known = await marksIn(this.record)
     const are = pLimit(READ_AT_ONCE).map(files, async (file) => {
       const found = await stat(file).catch(() => undefined)
       if (known.size === 0 || !found?.isFile()) return false
@@ -67,17 +72,17 @@ export class MadeFiles {
 
   /** Writes down what was made, before it gets its name. */
   async add(...files: string[]): Promise<void> {
-    await this.#note(await pLimit(READ_AT_ONCE).map(files, (file) => sumOf(file)))
+    await note(this.record, await pLimit(READ_AT_ONCE).map(files, (file) => sumOf(file)))
   }
 
   /** Whether a film is still as the app finished it. To read all of it would take minutes: its stamp has to do. */
   async hasFilm(path: string): Promise<boolean> {
     const mark = await filmMark(path).catch(() => "")
-    return (await this.#marks()).has(mark)
+    return (await marksIn(this.#films)).has(mark)
   }
 
   async addFilm(path: string): Promise<void> {
-    await this.#note([await filmMark(path)])
+    await note(this.#films, [await filmMark(path)])
   }
 
   /** Where a file would be put now that is still to be made. */
@@ -120,21 +125,21 @@ export class MadeFiles {
   async setAside(path: string): Promise<string | undefined> {
     return (await isTaken(path)) && !(await this.has(path)) ? setAside(path) : undefined
   }
+}
 
-  async #marks(): Promise<Set<string>> {
-    return new Set((await readFile(this.record, "utf8").catch(ifUnreadable(""))).split("\n").filter(Boolean))
-  }
+async function marksIn(record: string): Promise<Set<string>> {
+  return new Set((await readFile(record, "utf8").catch(ifUnreadable(""))).split("\n").filter(Boolean))
+}
 
-  /** What can't be noted is met as a person's, and costs nobody the file that was made. */
-  async #note(marks: readonly string[]): Promise<void> {
-    try {
-      await makeFolder(dirname(this.record))
-      await appendFile(this.record, marks.map((mark) => `${mark}\n`).join(""))
-      if ((await stat(this.record)).size <= 2 * MOST * MARK_BYTES) return
-      await writeFileAtomic(this.record, `${[...(await this.#marks())].slice(-MOST).join("\n")}\n`)
-    } catch (error) {
-      log("warn", `[files] ${this.record} could not be written: ${(error as Error).message}`)
-    }
+/** What can't be noted is met as a person's, and costs nobody the file that was made. */
+async function note(record: string, marks: readonly string[]): Promise<void> {
+  try {
+    await makeFolder(dirname(record))
+    await appendFile(record, marks.map((mark) => `${mark}\n`).join(""))
+    if ((await stat(record)).size <= 2 * MOST * MARK_BYTES) return
+    await writeFileAtomic(record, `${[...(await marksIn(record))].slice(-MOST).join("\n")}\n`)
+  } catch (error) {
+    log("warn", `[files] ${record} could not be written: ${(error as Error).message}`)
   }
 }
 
