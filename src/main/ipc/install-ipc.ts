@@ -92,7 +92,7 @@ export function pageCalls(app: IpcHost, popOut: TerminalPopOut) {
       },
       "app:shaders-run": ({ page }: Caller, isRunning: boolean) =>
         graphics.hear(page, isRunning, page === app.editor?.page ? HELD_MS.live : HELD_MS.exact),
-      "app:film-left": ({ page }: Caller) => page.freeMemory(),
+      "app:free-memory": ({ page }: Caller) => page.freeMemory(),
       "app:close-window": ({ page }: Caller) => {
         if (page === app.editor?.page) app.editor.close()
       },

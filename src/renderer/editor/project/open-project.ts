@@ -1,6 +1,7 @@
-import { batch } from "solid-js"
+import { batch, createEffect, on, runWithOwner } from "solid-js"
 import { bridge } from "../../host/bridge"
 import { BrowserMedia } from "../../host/media/browser-media"
+import { hasLittleMemory } from "../../host/media/kept-at-hand"
 import { Mount } from "../../host/mount"
 import { canTakeKeyboard } from "../../host/realm"
 import { attempt, notify, notifyUntilSeen } from "../ui/toast"
@@ -11,7 +12,7 @@ import { project, route, setProject, setRoute } from "./route"
 const OPEN_TO_KEYS =
   "With this version of your browser films can hear what you type. Open only those that you trust, and update Pelmor."
 
-/** By then the next film is on show, and whoever looks for one has found it. */
+/** By then a film that was opened is on show, and whoever looks for something has found it. */
 const QUIET_MS = 5000
 
 // For developer tools and tests of the whole window.
@@ -28,10 +29,10 @@ export async function openProject(id: string): Promise<void> {
   await attempt(() => enterProject(id), "Could not open the project")
 }
 
-/** Of each film that was on show the browser keeps pictures. To let go of them takes a moment that the next film needs. */
+/** Of all that was on show the browser keeps pictures. To let go of them takes a moment that whoever is at work needs. */
 function freeMemorySoon(): void {
   clearTimeout(freeing)
-  freeing = setTimeout(() => bridge.invoke("app:film-left").catch(() => {}), QUIET_MS)
+  freeing = setTimeout(() => bridge.invoke("app:free-memory").catch(() => {}), QUIET_MS)
 }
 
 let freeing: ReturnType<typeof setTimeout> | undefined
@@ -55,6 +56,9 @@ export async function enterProject(id: string, time = 0): Promise<void> {
     notifyUntilSeen(`"${next.info()?.name ?? id}" is paused. ${why}`, { label: "Run Again", isHere, go })
   }
   const next = createEditorProject(id, bridge, openMount, time)
+  if (hasLittleMemory) {
+    runWithOwner(next.owner, () => createEffect(on(next.playhead.time, freeMemorySoon, { defer: true })))
+  }
   // What it asks for is on its way while the window draws its page.
   const loading = next.load()
   batch(() => {

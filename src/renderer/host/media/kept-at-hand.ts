@@ -4,7 +4,9 @@
 const { deviceMemory = 8 } = (globalThis.navigator ?? {}) as { deviceMemory?: number }
 
 /** On a machine with 8 GB, the browser and the person's other programs leave little to spare. */
-const share = deviceMemory > 8 ? 1 : 0.5
+export const hasLittleMemory = deviceMemory <= 8
+
+const share = hasLittleMemory ? 0.5 : 1
 
 /** Players that stand ready. Each keeps a decoder and seconds of its film, some 50 MB at 1080p and more at 4K. */
 export const MOST_PLAYERS = 8 * share
