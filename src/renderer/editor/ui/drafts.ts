@@ -1,5 +1,3 @@
-import { createSignal } from "solid-js"
-
 // What somebody has typed and not saved yet outlives the window: a reload, a crash, a power cut.
 
 export interface Draft {
@@ -54,60 +52,3 @@ function writeWaiting(): void {
   }
   waiting.clear()
 }
-
-/** What a person types over a text that agents write, too. */
-export function createFileDraft(key: string, stored: () => string) {
-  const [draft, setDraft] = createSignal(keptDraft(key))
-  const [isSaving, setSaving] = createSignal(false)
-  let saving = Promise.resolve()
-  const text = () => draft()?.text ?? stored()
-  const isDirty = () => draft() !== undefined && draft()!.text !== stored()
-
-  function keep(typed: Draft): void {
-    setDraft(typed)
-    keepDraft(key, () => typed)
-  }
-
-  function drop(): void {
-    setDraft(undefined)
-    dropDraft(key)
-  }
-
-  /** What is typed meanwhile is typed over the text that is stored then. */
-  async function store(write: (text: string) => Promise<boolean>): Promise<void> {
-    const sent = text()
-    setSaving(true)
-    try {
-      if (!(await write(sent))) return
-      if (text() === sent) drop()
-      else keep({ text: text(), base: stored() })
-    } finally {
-      setSaving(false)
-    }
-  }
-
-  return {
-    text,
-    isDirty,
-    isSaving,
-    /** `write` stores the text, and tells whether it did. */
-    save(write: (text: string) => Promise<boolean>): Promise<void> {
-      const storing = store(write)
-      saving = storing.catch(() => {})
-      return storing
-    },
-    /** Whether something would be lost now. Where it is being saved, it first waits for that. */
-    async isUnsaved(): Promise<boolean> {
-      await saving
-      return isDirty()
-    },
-    /** The text that the typing began with. */
-    base: () => draft()?.base ?? stored(),
-    /** The stored text is another one than when the typing began. */
-    isOutdated: () => isDirty() && draft()!.base !== stored(),
-    type: (text: string): void => keep({ text, base: draft()?.base ?? stored() }),
-    drop,
-  }
-}
-
-export type FileDraft = ReturnType<typeof createFileDraft>

@@ -1,42 +1,20 @@
 import { Show } from "solid-js"
-import { bridge } from "../../../host/bridge"
 import { MentionEditor } from "../../mentions/mention-editor"
 import { Button } from "../../ui/buttons/button"
-import { ask } from "../../ui/dialog/ask"
-import type { FileDraft } from "../../ui/drafts"
 import { attempt } from "../../ui/toast"
+import type { IdentityText } from "./identity-text"
 import styles from "./workspace-settings.module.css"
-import type { WorkspaceDetail } from "./workspaces"
 
 /** The text that tells every agent what this workspace is. */
 export function IdentityEditor(props: {
   workspace: string
-  draft: FileDraft
-  onSaved: (detail: WorkspaceDetail) => void
+  identity: IdentityText
   /** Has an agent write it, together with the person. */
   onSetUp: () => void
 }) {
-  const { text, isDirty, isSaving, isOutdated, type, drop } = props.draft
+  const { text, isDirty, isSaving, isOutdated, type, drop } = props.identity
 
-  async function save(): Promise<void> {
-    if (isDirty() && !isSaving()) await attempt(() => props.draft.save(store))
-  }
-
-  async function store(text: string): Promise<boolean> {
-    // Agents write the file itself, and nothing tells of that.
-    await attempt(async () => props.onSaved(await bridge.invoke("workspace:get", props.workspace)))
-    const isSure =
-      !isOutdated() ||
-      (await ask({
-        title: "Replace the newer workspace.md?",
-        body: "It changed since you started editing, probably by an agent. Saving replaces that change with what you typed; Revert shows the newer one instead.",
-        confirm: "Replace",
-        danger: true,
-      }))
-    if (!isSure || !isDirty()) return false
-    props.onSaved(await bridge.invoke("workspace:set-identity", props.workspace, text))
-    return true
-  }
+  const save = () => attempt(() => props.identity.save())
 
   function press(event: KeyboardEvent): void {
     if (event.key.toLowerCase() !== "s" || !(event.metaKey || event.ctrlKey)) return

@@ -6,13 +6,13 @@ import { Button } from "../../ui/buttons/button"
 import { caught } from "../../ui/caught"
 import { ask } from "../../ui/dialog/ask"
 import { Dialog } from "../../ui/dialog/dialog"
-import { createFileDraft } from "../../ui/drafts"
 import { NameBox } from "../../ui/fields/name-box"
 import { PathText } from "../../ui/lists/path-text"
 import { attempt, notify } from "../../ui/toast"
 import { Accounts } from "./accounts"
 import { IconPicker } from "./icon-picker"
 import { IdentityEditor } from "./identity-editor"
+import { createIdentityText } from "./identity-text"
 import { WorkspaceIcon } from "./workspace-icon"
 import styles from "./workspace-settings.module.css"
 import {
@@ -36,7 +36,7 @@ function Settings(props: { id: string }) {
   const { id } = props
   const { fetcher, error } = caught(() => bridge.invoke("workspace:get", id))
   const [detail, { refetch, mutate }] = createResource(fetcher)
-  const draft = createFileDraft(`workspace.md/${id}`, () => detail.latest?.identity ?? "")
+  const identity = createIdentityText(id, () => detail.latest?.identity ?? "", mutate)
 
   /** Agents change workspaces, too. What is being typed here stays. */
   const follow = () => bridge.on("workspace:changed", () => void refetch())
@@ -46,9 +46,9 @@ function Settings(props: { id: string }) {
   /** False when the person goes on with what they have typed. */
   async function close(why = "What you typed since the last save is lost."): Promise<boolean> {
     const title = "Discard the changes to workspace.md?"
-    const isSure = !(await draft.isUnsaved()) || (await ask({ title, body: why, confirm: "Discard", danger: true }))
+    const isSure = !(await identity.isUnsaved()) || (await ask({ title, body: why, confirm: "Discard", danger: true }))
     if (!isSure) return false
-    draft.drop()
+    identity.drop()
     closeWorkspaceSettings()
     return true
   }
@@ -85,7 +85,7 @@ function Settings(props: { id: string }) {
         {(workspace) => (
           <>
             <Naming workspace={workspace()} reread={refetch} />
-            <IdentityEditor workspace={id} draft={draft} onSaved={mutate} onSetUp={setUp} />
+            <IdentityEditor workspace={id} identity={identity} onSetUp={setUp} />
             <Accounts workspace={workspace()} onChanged={mutate} />
             <section class={styles.section}>
               <h3>Remove Workspace</h3>

@@ -2,9 +2,9 @@ import { type Accessor, createSignal, onCleanup, untrack } from "solid-js"
 import { isRecord } from "../../../../shared/is-record"
 import { SCRIPT_FILE } from "../../../../shared/narration/narration"
 import type { EditorProject } from "../../project/editor-project"
-import { createFileTurns } from "../../project/file-turns"
 import { askBeforeClosing } from "../../ui/dialog/closing"
-import { errText, notify } from "../../ui/toast"
+import { createFileText } from "../../ui/file-text"
+import { attempt, errText, notify } from "../../ui/toast"
 import type { ScriptView } from "./narration-time"
 
 const SAVE_DELAY_MS = 500
@@ -63,11 +63,15 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
   const kept = storedDraft(`pelmor:script:${id}`)
   const [state, setState] = createSignal<ScriptView>()
   const [body, setBody] = createSignal("")
-  const [isStale, setStale] = createSignal(false)
   let { saved, base }: Omit<Draft, "body"> = { saved: "", base: null }
   let head = ""
   let timer: ReturnType<typeof setTimeout> | undefined
-  const turns = createFileTurns(() => load())
+  const file = createFileText<ScriptView>({
+    read: () => main.invoke("project:script", id),
+    take,
+    write,
+    follow: () => load(),
+  })
   /** Why the last save failed. It is tried again whenever something has changed, which is told only once. */
   const [failure, setFailure] = createSignal<string>()
 
@@ -78,38 +82,41 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
     kept.write(isTyped() ? { body: next, saved, base } : undefined)
   }
 
-  function take(next: ScriptView): void {
+  function take(next: ScriptView, isAsked = false): void {
+    if (isAsked) {
+      saved = body()
+      failed(undefined)
+    }
     const isFirst = state() === undefined
     const draft = isFirst ? kept.read() : undefined
     if (draft) ({ saved, base } = draft)
     if (draft) setBody(draft.body)
-    const file = next.exists ? splitScript(next.text, next.bodyLine) : { head: "", body: "" }
+    const onDisk = next.exists ? splitScript(next.text, next.bodyLine) : { head: "", body: "" }
     // An editor that replaces the file makes it vanish for a moment.
-    if (next.exists) head = file.head
-    const restsOnIt = next.exists && (file.body === saved || file.body === body())
+    if (next.exists) head = onDisk.head
+    const restsOnIt = next.exists && (onDisk.body === saved || onDisk.body === body())
     if (!isTyped() || restsOnIt) {
-      const typed = isTyped() && file.body === saved ? body() : file.body
-      saved = file.body
+      const typed = isTyped() && onDisk.body === saved ? body() : onDisk.body
+      saved = onDisk.body
       base = next.exists ? next.text : null
       put(typed)
-      setStale(false)
+      file.setStale(false)
       if (draft && isTyped()) saveSoon()
-    } else if (draft) setStale(true)
+    } else if (draft) file.setStale(true)
     setState(next)
   }
 
   async function load(): Promise<void> {
-    if (turns.followsLater()) return
-    await read()
-    if (failure() !== undefined && timer === undefined) void save(false, failure())
+    if ((await read()) && failure() !== undefined && timer === undefined) void save(false, failure())
   }
 
-  async function read(): Promise<void> {
+  /** False while the file is being saved: it is read after that. */
+  async function read(): Promise<boolean> {
     try {
-      const next = await turns.read(() => main.invoke("project:script", id))
-      if (next) take(next)
+      return await file.load()
     } catch (error) {
       notify(errText(error), "error")
+      return true
     }
   }
 
@@ -119,43 +126,42 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
     else unsaved.set(id, why)
   }
 
-  async function write(isForced: boolean, known?: string): Promise<boolean> {
-    if (!isForced && !isTyped()) return true
+  async function write(isForced: boolean): Promise<boolean | undefined> {
+    if (!isForced && !isTyped()) return undefined
     const typed = body()
     const text = withBreaks(joinScript(head, typed), base)
-    try {
-      const answer = await (isForced
-        ? main.invoke("project:script-write", id, { text })
-        : main.invoke("project:script-write", id, { text }, base))
-      failed(undefined)
-      if ("conflict" in answer) {
-        setStale(true)
-        return false
-      }
-      saved = typed
-      base = text
-      put(body())
-      setStale(false)
-      take(answer)
-      return true
-    } catch (error) {
-      failed(errText(error))
-      if (failure() !== known) notify(failure()!, "error")
-      return false
-    }
+    const answer = await (isForced
+      ? main.invoke("project:script-write", id, { text })
+      : main.invoke("project:script-write", id, { text }, base))
+    if ("conflict" in answer) return false
+    saved = typed
+    base = text
+    put(body())
+    take(answer)
+    return true
   }
 
   async function save(isForced = false, known?: string): Promise<boolean> {
     clearTimeout(timer)
     timer = undefined
-    if (!isForced && !isTyped() && !turns.isSaving()) {
+    if (!isForced && !isTyped() && !file.isSaving()) {
       failed(undefined)
       // What was typed was taken back, and nothing is in the way of the newer file.
-      if (isStale()) void load()
+      if (file.isStale()) void load()
       return true
     }
-    const isSaved = await turns.save(() => write(isForced, known))
-    if (!isSaved && !turns.isSaving()) void read()
+    const isSaved = await file.save(isForced).then(
+      (isSaved) => {
+        failed(undefined)
+        return isSaved !== false
+      },
+      (error) => {
+        failed(errText(error))
+        if (failure() !== known) notify(failure()!, "error")
+        return false
+      },
+    )
+    if (!isSaved && !file.isSaving()) void read()
     return isSaved
   }
 
@@ -179,28 +185,19 @@ export function createScriptFile({ id, main }: Pick<EditorProject, "id" | "main"
       const { exists, text = "", bodyLine = 0 } = state() ?? {}
       return exists === true && splitScript(text, bodyLine).body === untrack(body)
     },
-    isStale,
+    isStale: file.isStale,
     unsaved: () => (body() === saved ? undefined : failure()),
     load,
     save,
     async revert() {
       clearTimeout(timer)
       timer = undefined
-      turns.dropReads()
-      try {
-        const next = await main.invoke("project:script", id)
-        saved = body()
-        setStale(false)
-        failed(undefined)
-        take(next)
-      } catch (error) {
-        notify(errText(error), "error")
-      }
+      await attempt(file.revert)
     },
-    dismiss: () => void setStale(false),
+    dismiss: file.dismiss,
     async leave() {
-      if (timer === undefined && !isStale()) return
-      if ((await save()) || !isStale()) return
+      if (timer === undefined && !file.isStale()) return
+      if ((await save()) || !file.isStale()) return
       notify(`Your changes to ${SCRIPT_FILE} were not saved: the file changed on disk.`, "error")
     },
     async start() {

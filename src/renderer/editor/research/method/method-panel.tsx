@@ -5,7 +5,7 @@ import { MentionEditor } from "../../mentions/mention-editor"
 import { Button } from "../../ui/buttons/button"
 import { ask } from "../../ui/dialog/ask"
 import { Dialog } from "../../ui/dialog/dialog"
-import { createFileDraft } from "../../ui/drafts"
+import { createTypedText } from "../../ui/file-text"
 import { SaveConflict } from "../../ui/notices/save-conflict"
 import { attempt, errText, notify } from "../../ui/toast"
 import { methodLine } from "../wording"
@@ -18,12 +18,17 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
   const { workspace } = props
   const [loaded, setLoaded] = createSignal<Loaded>()
   const [failure, setFailure] = createSignal<string>()
-  const [hasConflict, setHasConflict] = createSignal(false)
-  const draft = createFileDraft(`research.md/${workspace}`, () => loaded()?.text ?? "")
+  const typed = createTypedText<Loaded>({
+    key: `research.md/${workspace}`,
+    stored: () => loaded()?.text ?? "",
+    read: () => bridge.invoke("research:method", workspace),
+    take: setLoaded,
+    write: (text, base) => bridge.invoke("research:save-method", workspace, text, base),
+  })
 
   async function load(): Promise<void> {
     try {
-      setLoaded(await bridge.invoke("research:method", workspace))
+      await typed.load()
     } catch (error) {
       setFailure(errText(error))
     }
@@ -33,24 +38,12 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
 
   /** Over what somebody else wrote meanwhile only when the person says so. */
   async function save(overwrites = false): Promise<void> {
-    if (!draft.isDirty() || draft.isSaving()) return
-    const base = overwrites ? undefined : draft.base()
-    const store = async (text: string) => {
-      const answer = await bridge.invoke("research:save-method", workspace, text, base)
-      setHasConflict("conflict" in answer)
-      if ("conflict" in answer) return false
-      setLoaded(answer)
-      notify("Saved research.md. The next research follows it.")
-      return true
-    }
-    await attempt(() => draft.save(store))
+    await attempt(async () => {
+      if (await typed.save(overwrites)) notify("Saved research.md. The next research follows it.")
+    })
   }
 
-  async function revert(): Promise<void> {
-    setHasConflict(false)
-    draft.drop()
-    await load()
-  }
+  const revert = () => attempt(typed.revert)
 
   async function reset(): Promise<void> {
     const isSure = await ask({
@@ -62,14 +55,13 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
     if (!isSure) return
     await attempt(async () => {
       setLoaded(await bridge.invoke("research:reset-method", workspace))
-      setHasConflict(false)
-      draft.drop()
+      typed.drop()
     })
   }
 
   async function close(): Promise<void> {
     const isSure =
-      !(await draft.isUnsaved()) ||
+      !(await typed.isUnsaved()) ||
       (await ask({
         title: "Discard the changes to research.md?",
         body: "What you typed since the last save is lost.",
@@ -77,13 +69,13 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
         danger: true,
       }))
     if (!isSure) return
-    draft.drop()
+    typed.drop()
     props.onClose()
   }
 
   function note(method: Loaded["method"]): string {
-    if (draft.isOutdated()) return "The file changed since you started editing. Save asks which text to keep."
-    return draft.isDirty() ? "Save to see what the research reads from it." : methodLine(method)
+    if (typed.isOutdated()) return "The file changed since you started editing. Save asks which text to keep."
+    return typed.isDirty() ? "Save to see what the research reads from it." : methodLine(method)
   }
 
   return (
@@ -99,10 +91,10 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
           <Button class={styles.reset} onClick={reset}>
             Reset to Default
           </Button>
-          <Show when={draft.isDirty()}>
+          <Show when={typed.isDirty()}>
             <Button onClick={revert}>Revert</Button>
           </Show>
-          <Button kind="primary" disabled={!draft.isDirty() || draft.isSaving()} onClick={() => save()}>
+          <Button kind="primary" disabled={!typed.isDirty() || typed.isSaving()} onClick={() => save()}>
             Save
           </Button>
         </>
@@ -113,13 +105,8 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
         time window and how many topics. Switch a source off by changing <code>[x]</code> to <code>[ ]</code>. Type{" "}
         <code>#</code> to name a skill or <code>@</code> for a brand file or note. Agents can edit this file too.
       </p>
-      <Show when={hasConflict()}>
-        <SaveConflict
-          file="research.md"
-          onOverwrite={() => save(true)}
-          onRevert={revert}
-          onClose={() => setHasConflict(false)}
-        />
+      <Show when={typed.isStale()}>
+        <SaveConflict file="research.md" onOverwrite={() => save(true)} onRevert={revert} onClose={typed.dismiss} />
       </Show>
       <Show when={loaded()} fallback={<p>{failure() ?? "Loading…"}</p>}>
         {(file) => (
@@ -128,8 +115,8 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
               workspace={workspace}
               label="research.md"
               rows={20}
-              value={draft.text()}
-              onInput={draft.type}
+              value={typed.text()}
+              onInput={typed.type}
               ref={(field) =>
                 queueMicrotask(() => {
                   // It begins at the top.

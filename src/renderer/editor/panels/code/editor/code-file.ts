@@ -2,9 +2,9 @@ import { type Accessor, createSignal } from "solid-js"
 import { isRecord } from "../../../../../shared/is-record"
 import { mediaUrl } from "../../../../host/media-url"
 import type { EditorProject } from "../../../project/editor-project"
-import { createFileTurns } from "../../../project/file-turns"
 import { dropDraft, keepDraft, keptDraft } from "../../../ui/drafts"
-import { errText, notify } from "../../../ui/toast"
+import { createFileText } from "../../../ui/file-text"
+import { attempt, errText, notify } from "../../../ui/toast"
 import { type FileView, fileView, formatBytes } from "../file-kinds"
 import type { TextView } from "./text-view"
 
@@ -50,11 +50,16 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
   const draft = draftKey(id, path)
   const [opened, setOpened] = createSignal<Opened>()
   const [isDirty, setDirty] = createSignal(false)
-  const [isStale, setStale] = createSignal(false)
   const [isReadOnly, setReadOnly] = createSignal(false)
-  const turns = createFileTurns(() => follow())
   /** The file has changed under a text that isn't saved. */
   let isBehind = false
+
+  const file = createFileText<FileSource>({
+    read: () => readSource(project, path, fileView(path)),
+    take,
+    write,
+    follow: () => follow(),
+  })
 
   const textView = () => {
     const shown = opened()
@@ -92,38 +97,41 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
     void follow()
   }
 
+  /** What can't be read now shows as it was. */
   async function follow(): Promise<void> {
     const shown = opened()
-    if (!shown || shown.kind === "note") return
-    if (turns.followsLater()) return
-    isBehind = false
-    const source = await turns.read(() => readSource(project, path, fileView(path)).catch(() => undefined))
-    if (!source) return
-    if (shown.kind !== "text") {
-      if (source.kind === shown.kind && source.url !== shown.url) setOpened(source)
-    } else if (source.kind === "text") {
-      setReadOnly(source.isReadOnly === true)
-      shown.view.setReadOnly(isReadOnly())
-      if (source.text === shown.view.saved) return
-      if (isDirty()) isBehind = !shown.view.takeIds(source.text)
-      else shown.view.load(source.text)
-    }
+    if (shown && shown.kind !== "note") await file.load().catch(() => {})
   }
 
-  async function write(view: TextView, isForced: boolean): Promise<void> {
-    const text = view.text()
-    try {
-      const answer = await writeSource(project, path, text, isForced ? undefined : view.saved)
-      if (isRecord(answer) && "conflict" in answer) {
-        setStale(true)
-        return
-      }
-      view.noteSaved(text)
-      setStale(false)
-      followText()
-    } catch (error) {
-      notify(errText(error), "error")
+  function take(source: FileSource, isAsked: boolean): void {
+    const shown = opened()
+    if (!shown || shown.kind === "note") return
+    if (shown.kind !== "text") {
+      if (source.kind === shown.kind && source.url !== shown.url) setOpened(source)
+      return
     }
+    if (source.kind !== "text") return
+    const { view } = shown
+    isBehind = false
+    setReadOnly(source.isReadOnly === true)
+    view.setReadOnly(isReadOnly())
+    if (isAsked) {
+      view.load(source.text, { isUndoable: true })
+      followText()
+    } else if (source.text === view.saved) return
+    else if (isDirty()) isBehind = !view.takeIds(source.text)
+    else view.load(source.text)
+  }
+
+  async function write(isForced: boolean): Promise<boolean | undefined> {
+    const view = textView()
+    if (!view) return undefined
+    const text = view.text()
+    const answer = await writeSource(project, path, text, isForced ? undefined : view.saved)
+    if (isRecord(answer) && "conflict" in answer) return false
+    view.noteSaved(text)
+    followText()
+    return true
   }
 
   const opening = open()
@@ -132,26 +140,13 @@ export function createCodeFile(project: Pick<EditorProject, "id" | "main">, path
     label: inSkill(path)?.join(" › ") ?? path,
     opened,
     isDirty,
-    isStale,
+    isStale: file.isStale,
     isReadOnly,
-    async save(isForced = false) {
-      const view = textView()
-      if (!view || isReadOnly()) return
-      await turns.save(() => write(view, isForced))
+    async save(isForced) {
+      if (textView() && !isReadOnly()) await attempt(() => file.save(isForced))
     },
-    async revert() {
-      const view = textView()
-      try {
-        const source = await readSource(project, path, fileView(path))
-        if (!view || source.kind !== "text") return
-        view.load(source.text, { isUndoable: true })
-        setStale(false)
-        followText()
-      } catch (error) {
-        notify(errText(error), "error")
-      }
-    },
-    dismiss: () => void setStale(false),
+    revert: async () => void (await attempt(file.revert)),
+    dismiss: file.dismiss,
     show() {
       const isOurs = (project: string) => project === id && void follow()
       const stops = inSkill(path)
