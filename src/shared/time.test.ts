@@ -1,6 +1,5 @@
 import { expect, test } from "vitest"
 import {
-  checkWindow,
   frameTime,
   nonNegativeTime,
   parseTime,
@@ -44,12 +43,10 @@ test.each([["abc"], ["1:2:3:4"], ["01:"], ["-01:-02"], ["  "], ["1e999"], [NaN],
   },
 )
 
-test("readers for tools count from the end, refuse negative times and empty windows", () => {
+test("readers for tools count from the end, and refuse negative times", () => {
   expect([parseTimeFromEnd("-2", 10), parseTimeFromEnd(-12, 10), parseTimeFromEnd(3, 10)]).toEqual([8, 0, 3])
   expect(() => nonNegativeTime("-1")).toThrow(/^expected a non-negative time/)
   expect(nonNegativeTime(undefined)).toBeUndefined()
-  expect(() => checkWindow(2, 2)).toThrow("start (2s) must be less than end (2s)")
-  checkWindow(undefined, 2)
 })
 
 test("time props lie on frames of their scene", () => {

@@ -44,11 +44,6 @@ export function nonNegativeTime(value: unknown, fps = FPS): number | undefined {
   return seconds
 }
 
-export function checkWindow(start: number | undefined, end: number | undefined): void {
-  if (start === undefined || end === undefined || start < end) return
-  throw invalidInput(`start (${round(start)}s) must be less than end (${round(end)}s)`)
-}
-
 /** A time prop of a composition element as it is written; one that can't be read counts as absent. */
 export function writtenTime(value: unknown): number | undefined {
   const seconds = read(value, FPS)

@@ -2,7 +2,7 @@ import type { Question, RequestResponse } from "../../shared/chat/transcript"
 
 // The card that asks whether a tool may run.
 
-export const PERMISSION_OPTIONS = { once: "Allow once", always: "Always allow", deny: "Deny" } as const
+const PERMISSION_OPTIONS = { once: "Allow once", always: "Always allow", deny: "Deny" } as const
 
 /** The permission question's id, under which its answer comes back. */
 export const PERMISSION_ID = "permission"

@@ -109,7 +109,7 @@ async function land(part: string, path: string, { sha256 }: ModelFile): Promise<
 }
 
 /** Takes the model's files out of an archive that has them all in one folder. */
-export function extractModelArchive(
+function extractModelArchive(
   archive: string,
   dir: string,
   { files }: ModelManifest,

@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promis
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
+import { fileTroubles } from "../files/trouble"
 import { ViewState } from "./view-state"
 
 let profile: string
@@ -51,6 +52,18 @@ test("changes are on disk after a flush, and the next start reads them", async (
   await flushed
   expect(await saved("p")).toBe('{\n "index.tsx:a": {\n  "zoom": 2\n },\n "index.tsx:b": {\n  "zoom": 3\n }\n}')
   expect(await new ViewState(profile).get("p")).toEqual(await view.get("p"))
+})
+
+test("what can't be written is told, and written with the next change of any project", async () => {
+  await view.set("p", "index.tsx:a", { lane: 2 })
+  // Its folder can't be made while a file has the name.
+  await writeFile(join(profile, "view-state"), "")
+  await view.flush()
+  expect(fileTroubles().map(({ path }) => path)).toEqual([join(profile, "view-state", "p.json")])
+  await rm(join(profile, "view-state"))
+  await view.set("q", "index.tsx:b", { lane: 3 })
+  await view.flush()
+  expect([JSON.parse(await saved("p")), fileTroubles()]).toEqual([{ "index.tsx:a": { lane: 2 } }, []])
 })
 
 test("an id that leads elsewhere does not", async () => {

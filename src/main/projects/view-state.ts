@@ -20,6 +20,8 @@ export type ProjectView = Record<string, ViewProps>
 export class ViewState {
   readonly #loaded = new Map<string, Promise<ProjectView>>()
   readonly #dirty = new Set<string>()
+  /** What couldn't be written, as people then hear. It is tried again with the next change. */
+  readonly #unsaved = new Set<string>()
   #saving: Promise<void> | undefined
   #timer: NodeJS.Timeout | undefined
 
@@ -103,9 +105,15 @@ export class ViewState {
   }
 
   async #save(projects: readonly string[]): Promise<void> {
-    for (const project of projects) {
+    for (const project of new Set([...this.#unsaved, ...projects])) {
       const view = await this.#loaded.get(project)
-      if (view) await writeAppState(this.#file(project), JSON.stringify(view, null, 1)).catch(() => {})
+      if (!view) continue
+      try {
+        await writeAppState(this.#file(project), JSON.stringify(view, null, 1))
+        this.#unsaved.delete(project)
+      } catch {
+        this.#unsaved.add(project)
+      }
     }
   }
 

@@ -100,7 +100,7 @@ export function checkSubmission(given: unknown, { dismissed = [], projects = [] 
 }
 
 /** A title as topics are compared: case, signs and blanks make none new. */
-export function topicKey(title: string): string {
+function topicKey(title: string): string {
   return title
     .toLowerCase()
     .normalize("NFKD")

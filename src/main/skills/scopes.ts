@@ -13,7 +13,7 @@ export const WRITABLE = ["project", "workspace", "global"] as const
 export type WritableScope = (typeof WRITABLE)[number]
 
 /** At a project's root, so that they are versioned and travel with it. */
-export const PROJECT_SKILLS = "skills"
+const PROJECT_SKILLS = "skills"
 
 export interface SkillPlaces {
   /** The projects folder, which can change while the app runs. */

@@ -136,7 +136,7 @@ function rangesForRuns(words: readonly NumberedWord[], runs: readonly WordRun[])
 }
 
 /** The ranges without a span. What it doesn't touch stays as it is written. */
-export function subtract(ranges: readonly TimeRange[], [from, to]: TimeRange): TimeRange[] {
+function subtract(ranges: readonly TimeRange[], [from, to]: TimeRange): TimeRange[] {
   if (to <= from) return [...ranges]
   const rest: TimeRange[] = []
   for (const range of ranges) {

@@ -12,7 +12,7 @@ export const UNDER_VOICE_LU = 18
 /** Nobody hears a bed this far under the voice. */
 export const INAUDIBLE_LU = 25
 /** A quiet file is not raised further, since its noise would come up with it. */
-export const MAX_BED_VOLUME_DB = 6
+const MAX_BED_VOLUME_DB = 6
 
 const WINDOW_S = 0.05
 const FLOOR_DB = -45

@@ -5,7 +5,7 @@ import { type StockItem, wordsIn } from "./item"
 
 // Free videos of Wikimedia Commons: those that are video, may be cut, and come in a file that plays here.
 
-export const COMMONS = "https://commons.wikimedia.org"
+const COMMONS = "https://commons.wikimedia.org"
 
 export interface CommonsSearch {
   fetch: typeof fetch
@@ -171,7 +171,7 @@ export function pickFile({ url, mime, size, width, height, derivatives }: Fields
 }
 
 /** Text without its markup. */
-export const plainText = (html: string) =>
+const plainText = (html: string) =>
   decode(html.replace(/<[^>]*>/g, " "))
     .replace(/\s+/g, " ")
     .trim()

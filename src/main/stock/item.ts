@@ -44,7 +44,7 @@ export const wordsIn = (text: string): string[] => text.toLowerCase().match(/[\p
 /** A cut is a work made from another, which some licences forbid as others forbid to earn money. */
 export const usableCommercially = (license: string) => !/nc|nd/.test(license)
 
-export const needsAttribution = (license: string) => license !== "cc0" && license !== "pdm"
+const needsAttribution = (license: string) => license !== "cc0" && license !== "pdm"
 
 /** How well an item fits; 0 when a word of the query is nowhere in it. */
 export function rank({ title, tags, creator }: StockItem, query: string): number {

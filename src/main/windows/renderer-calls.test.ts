@@ -1,7 +1,8 @@
 import { EventEmitter } from "node:events"
 import { setImmediate as turn } from "node:timers/promises"
-import { beforeEach, describe, expect, test, vi } from "vitest"
+import { beforeEach, describe, expect, test } from "vitest"
 import type { Caller, Calls, Page, PageEvents } from "../../shell/shell"
+import type { HeldLimits } from "./held-pages"
 import { type CallOptions, RendererCalls } from "./renderer-calls"
 
 /** Notes what it is sent; the test decides what becomes of it. */
@@ -38,17 +39,19 @@ let reply: (id: string, ok: boolean, value?: unknown, from?: Partial<Caller>) =>
 beforeEach(() => {
   page = new FakePage()
   target = async () => page
+  worker = createCalls()
+})
+
+/** Without limits of its own it asks no page whether it still hears: no test lasts that long. */
+function createCalls(limits?: HeldLimits): RendererCalls {
   const handle: Calls["handle"] = (_channel, answer) => {
     reply = (...[id, ok, value, from]) => {
       const caller = { page, isMainFrame: true, address: "", ...from } as Caller
       answer(caller, ...([id, ok, value] as never[]))
     }
   }
-  worker = new RendererCalls({ handle } as Calls, async (use) => use((await target()) as never), {
-    askEveryMs: 20,
-    heldMs: 1000,
-  })
-})
+  return new RendererCalls({ handle } as Calls, async (use) => use((await target()) as never), limits)
+}
 
 /** Sends a call and waits until it has reached the page, if it does. */
 async function begin(options?: CallOptions) {
@@ -134,28 +137,25 @@ describe("a call ends, and gives its place back, when", () => {
 })
 
 test("a page that hears nothing any more is ended, one that only takes long is not", async () => {
+  worker = createCalls({ askEveryMs: 20, heldMs: 200 })
   const { answer } = await begin()
-  const asked = (nth: number) => vi.waitFor(() => expect(page.sent.filter(isPing)).toHaveLength(nth))
-  for (const nth of [1, 2]) {
-    await asked(nth)
-    reply(page.sent.filter(isPing).at(-1)![1] as string, true)
+  let pings = 0
+  page.send = (_channel, id, method) => {
+    if (method === "ping" && ++pings < 3) queueMicrotask(() => reply(id as string, true))
   }
-  expect(page.isGone).toBe(false)
   await expect(answer).rejects.toMatchObject({
     message: "The app's renderer was held up by something that it drew, and ended before replying",
     code: "unavailable",
   })
-  expect(page.isGone).toBe(true)
+  expect([page.isGone, pings]).toEqual([true, 3])
 })
-
-const isPing = ([, , method]: unknown[]) => method === "ping"
 
 test("three pooled calls run at once, the others follow in their order; a call beside the pool never waits", async () => {
   const pooled = ["a", "b", "c", "d", "e"].map((name) => worker.call(name, undefined, { pooled: true }))
   await turn()
   worker.call("fonts")
   await turn()
-  const sent = () => page.sent.filter((message) => !isPing(message)).map(([, , method]) => method)
+  const sent = () => page.sent.map(([, , method]) => method)
   expect(sent()).toEqual(["a", "b", "c", "fonts"])
   reply(page.id(1), false, { message: "b failed" })
   await expect(pooled[1]).rejects.toThrow("b failed")

@@ -20,7 +20,7 @@ export interface Findings {
   weak: TimeSpan[]
 }
 
-export const WEAK_IOU = 0.5
+const WEAK_IOU = 0.5
 
 /** `seed` is a place in `frames`, `first` the video's frame that is their first, `side` the grid's cells across. */
 export function findings(frames: readonly Frame[], seed: number, first: number, fps: number, side: number): Findings {

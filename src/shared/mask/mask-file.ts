@@ -5,8 +5,6 @@ import { shownFrame } from "../frame-rate"
 import { isRecord } from "../is-record"
 import { ByteList, readField, writeField } from "./stream"
 
-export const MASK_MIME = "application/x-pelmor-mask"
-
 export interface MaskFrame {
   field: Int8Array
   score: number

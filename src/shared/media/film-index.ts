@@ -98,8 +98,7 @@ export class Box {
   }
 }
 
-export const nameAt = (view: DataView, at: number) =>
-  String.fromCharCode(...[0, 1, 2, 3].map((i) => view.getUint8(at + i)))
+const nameAt = (view: DataView, at: number) => String.fromCharCode(...[0, 1, 2, 3].map((i) => view.getUint8(at + i)))
 
 export function kindOf(track: Box): string | undefined {
   const handler = track.at("mdia", "hdlr")

@@ -111,7 +111,7 @@ async function whereWritten(batch: Batch, found: Located, prop: string): Promise
 }
 
 /** The prop of its component from which an element gets one of its own as it is. */
-export function givenName(component: t.Function, element: ElementPlace, prop: string): string | undefined {
+function givenName(component: t.Function, element: ElementPlace, prop: string): string | undefined {
   if (!attribute(element, prop) && passesAll(component, element)) return prop
   return givenProp(component, withoutTypes(computedValue(element, prop)))
 }

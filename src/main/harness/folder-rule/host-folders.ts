@@ -36,7 +36,7 @@ export function hostFolders(home = homedir()): Roots {
   return { write: [...scratchFolders(), ...TOOLCHAIN_WRITE.map(at)], read: TOOLCHAIN_READ.map(at) }
 }
 
-export function scratchFolders(): string[] {
+function scratchFolders(): string[] {
   const shared = process.platform === "win32" ? [] : ["/tmp", "/private/tmp", "/var/tmp"]
   return [...new Set([tmpdir(), ...shared])]
 }

@@ -76,7 +76,7 @@ export class ShellSandbox {
 }
 
 /** A person's shell of another family can't run what agents write. */
-export function realShell(shell = "", platform = process.platform): string {
+function realShell(shell = "", platform = process.platform): string {
   if (POSIX_SHELLS.includes(basename(shell)) && existsSync(shell)) return shell
   if (platform === "darwin") return "/bin/zsh"
   return existsSync("/bin/bash") ? "/bin/bash" : "/bin/sh"

@@ -23,7 +23,7 @@ import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest"
 import { fileStamp } from "../../../shared/media/stamp"
 import { ingest } from "./ingest"
-import { releaseStoreLink, repairLink } from "./links"
+import { repairLink } from "./links"
 import { repairLinks } from "./relink"
 import { idOfStoreName, storeDir, storedFiles, storeName } from "./store"
 
@@ -56,12 +56,6 @@ test("a clip's bytes go into the store, where nobody can write to them, and a li
   expect((await lstat(stored)).mode & 0o222).toBe(0)
   expect(await readdir(storeDir(dir))).toContain("README.txt")
   expect(await ingest(dir)).toEqual(nothing)
-
-  await releaseStoreLink(asset("audio/voice.wav"))
-  await write("audio/voice.wav", "take two")
-  await releaseStoreLink(asset("audio/voice.wav"))
-  expect(await read("audio/voice.wav")).toBe("take two")
-  expect(await readFile(stored, "utf8")).toBe("take one")
 })
 
 test("the bytes of a take that was made moments ago are kept, those of one that is still written are not", async () => {

@@ -12,7 +12,7 @@ import { canLinkIn, isTextFile, linksInto, placeCopy, replaceWithLink } from "./
 import { idInStore, prepareStore, storeDir, storedFiles, storeName } from "./store"
 
 /** A file that changed more recently may still be being written, so no link takes its place. */
-export const QUIET_MS = 10_000
+const QUIET_MS = 10_000
 
 /** Nor is it copied unless it has stood still for so long. */
 const STILL_MS = 1000

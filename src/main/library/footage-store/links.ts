@@ -3,7 +3,7 @@ import { basename, dirname, join, relative } from "node:path"
 import { exists, insideRoot } from "../../files/paths"
 import { moveOver, tempPath } from "../../files/write-file"
 import { TEXT_FILE, TEXT_MAX, textAsset } from "../../projects/source/tracked-files"
-import { idOfStoreName, storeDir, storedFiles } from "./store"
+import { idOfStoreName, storedFiles } from "./store"
 
 // What stands at a library path. It changes in one step, from one whole thing to another, so that whoever reads the
 // path always finds a file there.
@@ -87,16 +87,6 @@ export async function repairLink(dir: string, abs: string): Promise<boolean> {
   return target !== undefined && (await replaceWithLink(abs, target)) && exists(abs)
 }
 
-/**
- * Before the app writes a file where a link into a store may stand: the write shall make a new file, never go through
- * the link into bytes that versions share.
- */
-export async function releaseStoreLink(abs: string): Promise<void> {
-  const project = await projectAbove(abs)
-  const storedAt = linksInto(project ? await storedFiles(project) : new Map())
-  if (await storedAt(abs)) await rm(abs)
-}
-
 /** A link may say its way in full, from a time when it did. */
 function idOfLink(text: string): string | null {
   return text.split(/[\\/]/).includes("media") ? idOfStoreName(text) : null
@@ -109,12 +99,6 @@ async function idsByFile(stored: ReadonlyMap<string, string>): Promise<Map<strin
     if (entry) ids.set(`${entry.dev}:${entry.ino}`, id)
   }
   return ids
-}
-
-async function projectAbove(abs: string): Promise<string | undefined> {
-  for (let dir = dirname(abs); dir !== dirname(dir); dir = dirname(dir)) {
-    if (await exists(storeDir(dir))) return dir
-  }
 }
 
 async function replaceWith(abs: string, make: (temp: string) => Promise<void>): Promise<boolean> {

@@ -57,7 +57,7 @@ export function decodeYunet(outputs: Record<string, Float32Array>, scale: number
 }
 
 /** Keeps the surest of boxes that overlap. */
-export function nms(faces: readonly Face[], mostOverlap: number): Face[] {
+function nms(faces: readonly Face[], mostOverlap: number): Face[] {
   const kept: Face[] = []
   for (const face of faces.toSorted((a, b) => b.score - a.score)) {
     if (kept.every((other) => overlap(face, other) <= mostOverlap)) kept.push(face)

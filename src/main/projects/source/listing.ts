@@ -11,9 +11,6 @@ const MAX_FILES = 5000
 const MAX_DEPTH = 16
 const MAX_FOLDERS = 10_000
 
-/** A larger file is not opened as text. */
-export const MAX_TEXT_BYTES = 10 * 1024 * 1024
-
 const SKIPPED_DIRS = new Set(".git .svn .hg node_modules .pelmor .opencode .claude cache exports dist .next".split(" "))
 
 const NEVER_TEXT = new Set(

@@ -21,7 +21,7 @@ export class YouTubeError extends Failure {
 }
 
 /** No answer came. "fetch failed" tells nobody what to do. */
-export class Unreachable extends YouTubeError {
+class Unreachable extends YouTubeError {
   constructor(
     readonly why: string,
     /** It never got there, so nothing came of it. */

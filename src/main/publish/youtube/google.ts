@@ -67,7 +67,7 @@ export class OAuthError extends Error {
   }
 }
 
-export function youtubeClient(): GoogleClient | undefined {
+function youtubeClient(): GoogleClient | undefined {
   const clientId = appEnv("YOUTUBE_CLIENT_ID")
   const clientSecret = appEnv("YOUTUBE_CLIENT_SECRET")
   return clientId && clientSecret ? { clientId, clientSecret } : undefined

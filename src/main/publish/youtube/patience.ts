@@ -78,7 +78,7 @@ export async function insist<T>(waits: Waits, work: () => Promise<T>): Promise<T
 }
 
 /** Whether the same answer would come again: the service refused, or the file on disk can't be read. */
-export function isFinal(error: unknown): boolean {
+function isFinal(error: unknown): boolean {
   const { fatal, status = 500, syscall } = error as { fatal?: boolean; status?: number; syscall?: string }
   const isRefused = status < 500 && status !== 408 && status !== 429
   return error instanceof UploadError || fatal === true || isRefused || syscall !== undefined

@@ -138,7 +138,7 @@ function parsed(body: string): Record<string, unknown> {
 }
 
 /** The first byte that isn't there yet. */
-export function nextOffset(range: string | null): number {
+function nextOffset(range: string | null): number {
   const last = /bytes=\d+-(\d+)/.exec(range ?? "")?.[1]
   return last === undefined ? 0 : Number(last) + 1
 }

@@ -138,7 +138,7 @@ export function httpFailure(site: string, status: number): Failure {
 }
 
 /** How long a site asks to be left alone, in milliseconds; nothing when it doesn't say. */
-export function waitFrom(headers: Headers, now: number): number | undefined {
+function waitFrom(headers: Headers, now: number): number | undefined {
   const after = headers.get("retry-after")
   if (after) {
     const ms = Number.isFinite(Number(after)) ? Number(after) * 1000 : Date.parse(after) - now

@@ -13,7 +13,7 @@ interface Viewed {
 /** Fewer say nothing of what is usual. */
 const MIN_FOR_MEDIAN = 3
 
-export function median(values: readonly number[]): number | null {
+function median(values: readonly number[]): number | null {
   const sorted = values.filter((value) => Number.isFinite(value) && value >= 0).sort((a, b) => a - b)
   if (sorted.length === 0) return null
   const middle = sorted.length >> 1

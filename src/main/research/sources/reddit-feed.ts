@@ -35,7 +35,7 @@ const attributeIn = (xml: string, tag: string, name: string): string =>
 const NAMED: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: " " }
 const LAST_CODE_POINT = 0x10ffff
 
-export function decodeEntities(text: string): string {
+function decodeEntities(text: string): string {
   return text.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (written, decimal, hex, name) => {
     if (name) return NAMED[name.toLowerCase()] ?? written
     const code = decimal ? Number(decimal) : Number.parseInt(hex, 16)

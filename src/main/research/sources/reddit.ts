@@ -145,7 +145,7 @@ export class Reddit {
 
 type Fields = Record<string, string | number>
 
-export function cleanSubreddit(given: string): string {
+function cleanSubreddit(given: string): string {
   const name = given
     .trim()
     .replace(/^\/?r\//i, "")
@@ -155,7 +155,7 @@ export function cleanSubreddit(given: string): string {
 }
 
 /** A thread's address without its title and what else stands behind it. */
-export function threadPath(url: string): string {
+function threadPath(url: string): string {
   if (!URL.canParse(url)) throw invalidInput("Pass url: a Reddit thread's link, from a search or listing result.")
   const { hostname, pathname } = new URL(url)
   const [path] = /^\/r\/\w+\/comments\/[a-z\d]+/i.exec(pathname) ?? []

@@ -77,7 +77,7 @@ const groups = <T>(make: (name: "bass" | "middle" | "treble") => T) => ({
 })
 
 /** The bins at which the bands begin and end. */
-export function bandEdges(rate: number): number[] {
+function bandEdges(rate: number): number[] {
   const top = Math.min(HIGHEST_HZ, rate / 2)
   const edges: number[] = []
   for (let band = 0; band <= BANDS; band++) {
@@ -88,7 +88,7 @@ export function bandEdges(rate: number): number[] {
 }
 
 /** What stands out from its surroundings: a dense sound that goes on counts for little. */
-export function rectifyAroundLocalMean(flux: Float32Array, fps: number): Float32Array {
+function rectifyAroundLocalMean(flux: Float32Array, fps: number): Float32Array {
   const reach = Math.max(1, Math.round(LOCAL_MEAN_SECONDS * fps))
   const sums = new Float64Array(flux.length + 1)
   for (let i = 0; i < flux.length; i++) sums[i + 1] = sums[i]! + flux[i]!

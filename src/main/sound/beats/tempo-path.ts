@@ -162,7 +162,7 @@ function* bestRoute({ count, salience }: Windows, steps: number): Generator<void
 }
 
 /** Most music lies near the usual tempo. */
-export function periodPrior(bpm: number): number {
+function periodPrior(bpm: number): number {
   return Math.exp(-0.5 * (Math.log2(bpm / USUAL_BPM) / USUAL_OCTAVES) ** 2)
 }
 

@@ -171,7 +171,7 @@ function loudnessFilter(target: number, measured?: Measured): string {
   return `${filter}:measured_I=${input_i}:measured_TP=${input_tp}:measured_LRA=${input_lra}:measured_thresh=${input_thresh}:offset=${target_offset}:linear=true:print_format=json`
 }
 
-export function parseLoudnorm(log: string): Measured | null {
+function parseLoudnorm(log: string): Measured | null {
   const [start, end] = [log.lastIndexOf("{"), log.lastIndexOf("}")]
   if (start < 0 || end < start) return null
   try {

@@ -36,7 +36,7 @@ export function beatStem(
 /** Where a project keeps the sound of each beat. */
 export const cacheDir = (projectDir: string) => ownFolder(projectDir, ".pelmor/narration")
 
-export const estimateSeconds = (text: string) => (scriptWords(text, {}).length / WORDS_PER_MINUTE) * 60
+const estimateSeconds = (text: string) => (scriptWords(text, {}).length / WORDS_PER_MINUTE) * 60
 
 /** Without a voice that can be used, none counts as voiced. */
 export async function beatStatuses(

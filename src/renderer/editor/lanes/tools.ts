@@ -1,6 +1,6 @@
 // The tools beside the timeline, and what each means elsewhere.
 
-export const TOOLS = [
+const TOOLS = [
   "move",
   "trackForward",
   "trackBackward",

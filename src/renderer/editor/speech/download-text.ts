@@ -14,7 +14,7 @@ export function sizeText(bytes: number | undefined): string {
   return bytes < 1e9 ? `${Math.round(bytes / 1e6)} MB` : `${(bytes / 1e9).toFixed(1)} GB`
 }
 
-export function etaText(seconds: number): string {
+function etaText(seconds: number): string {
   if (!Number.isFinite(seconds) || seconds < 0) return ""
   if (seconds < 60) return "less than a minute left"
   const minutes = Math.round(seconds / 60)

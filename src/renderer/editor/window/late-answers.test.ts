@@ -1,5 +1,6 @@
 import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
 import type { Page } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { TWO_VOICES } from "../../../main/speech/test-speech"
@@ -10,8 +11,12 @@ import { pressKeys, startTestEditor, type TestEditor } from "./test-editor"
 let editor: TestEditor
 let page: Page
 let file: string
+/** What the workspaces' list waits for. */
+let listed: Promise<unknown> | undefined
 beforeAll(async () => {
-  editor = await startTestEditor({ lateMs: 400 })
+  editor = await startTestEditor({
+    beforeAnswer: (channel) => Promise.all([sleep(400), channel === "workspace:list" && listed]),
+  })
   const source = `export default () => (
     <stage>
       <scene id="main" width={640} height={360}>
@@ -108,9 +113,14 @@ test("what is typed while a text is being saved stays, and who leaves then is as
 
 test("an open menu shows what is learnt of its list, and the keys stay where they were in it", async () => {
   await click("nav ::-p-aria(Projects)")
+  let list = () => {}
+  listed = new Promise<void>((resolve) => {
+    list = resolve
+  })
   await page.reload()
   await click('[aria-label="Switch workspace"]')
   expect(await menu()).not.toContain("My workspace")
+  list()
   await vi.waitFor(async () => expect(await menu()).toContain("My workspace"))
   expect(await page.evaluate(() => document.activeElement!.textContent)).toBe("New Workspace…")
 })

@@ -44,12 +44,16 @@ interface TestEditorOptions {
   buildPage?: (folder: string) => Promise<void>
   /** The window is there to be seen and used. */
   isVisible?: boolean
-  /** The main process has other work, and answers each call that much later. */
-  lateMs?: number
+  /** The main process has other work: it answers each call once this has ended. */
+  beforeAnswer?: (channel: string) => Promise<unknown>
 }
 
 /** The whole app as it was built last, with a home folder of its own and windows that a test has in its hands. */
-export async function startTestEditor({ buildPage, isVisible, lateMs }: TestEditorOptions = {}): Promise<TestEditor> {
+export async function startTestEditor({
+  buildPage,
+  isVisible,
+  beforeAnswer,
+}: TestEditorOptions = {}): Promise<TestEditor> {
   const home = await mkdtemp(join(tmpdir(), "pelmor-editor-"))
   process.env.HOME = home
   const dist = resolve("dist")
@@ -64,7 +68,7 @@ export async function startTestEditor({ buildPage, isVisible, lateMs }: TestEdit
   await Promise.all(others.map((name) => symlink(join(built, name), join(page, name))))
   const files = { indexFile: join(page, "index.html"), bridgeFile: join(dist, "preload.js") }
   const { calls, schemes } = browser.loopback
-  if (lateMs) answerLate(calls, lateMs)
+  if (beforeAnswer) answerLate(calls, beforeAnswer)
   const shell = { ...createShell({ profile: home, ...files, args: [] }), calls, schemes }
   const app = new TestApp(shell, { version: "1.2.3", userData: home, dist, args: ["--hidden"] })
   await app.services.projects.load()
@@ -113,11 +117,11 @@ export async function startTestEditor({ buildPage, isVisible, lateMs }: TestEdit
   }
 }
 
-function answerLate(calls: Calls, lateMs: number): void {
+function answerLate(calls: Calls, beforeAnswer: (channel: string) => Promise<unknown>): void {
   const handle = calls.handle.bind(calls)
   calls.handle = (channel, answer) =>
     handle(channel, async (...call) => {
-      await new Promise((later) => setTimeout(later, lateMs))
+      await beforeAnswer(channel)
       return answer(...call)
     })
 }

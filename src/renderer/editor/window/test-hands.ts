@@ -43,7 +43,7 @@ const FIELDS = ["Opacity", "Start", "X"]
 const TYPED: Partial<Record<string, string>> = { "<": "Backspace", ">": "Tab" }
 
 export async function startTestHands({ clips = 8, lateMs = 0 }: Options = {}): Promise<TestHands> {
-  const editor = await startTestEditor({ lateMs })
+  const editor = await startTestEditor({ beforeAnswer: lateMs ? () => sleep(lateMs) : undefined })
   const source = film(clips)
   const { page, file: first } = await editor.openFilm(source, { "talk.mp4": VIDEO })
   await page.setViewport({ width: 1920, height: 1000 })

@@ -28,7 +28,7 @@ export class Retryable extends Failure {
   }
 }
 
-export class GpuUnavailable extends Retryable {
+class GpuUnavailable extends Retryable {
   constructor(why: string) {
     super(
       `WebGPU is not available, so this GPU pass cannot render: ${why}. Remove the element, or run on a machine whose GPU supports WebGPU.`,

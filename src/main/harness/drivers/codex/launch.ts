@@ -10,7 +10,7 @@ import type { SessionOptions } from "../../session"
 // How Codex is started and greeted. What it has to know of the app stands on its command line, never in the person's own
 // configuration.
 
-export const CLIENT_INFO = { name: "pelmor", title: "Pelmor", version: "0.1.0" }
+const CLIENT_INFO = { name: "pelmor", title: "Pelmor", version: "0.1.0" }
 
 /** A tool may wait for the person's answer. */
 const TOOL_LIMIT_S = 86_400

@@ -37,7 +37,7 @@ export async function codexFolderProfile(
  * The settings for these folders. What is not named is closed: a folder that is named as closed would stay so even for a
  * command that the person allowed.
  */
-export function codexProfile({ write, read }: Roots, system: readonly string[], network: boolean): string[] {
+function codexProfile({ write, read }: Roots, system: readonly string[], network: boolean): string[] {
   const modes = new Map<string, "read" | "write">([[":minimal", "read"]])
   // Within a folder that is open to writing, Codex's sandbox fails over one that doesn't exist.
   const readable = [...system, ...read].filter((folder) => !write.some((open) => isWithin(open, folder)))

@@ -100,6 +100,6 @@ const majorOf = remember(async ({ path, env }: FileVersion & Pick<SessionOptions
 })
 
 /** A program's major version. One that was updated, or didn't tell it in time, is asked again. */
-export async function cliMajor(bin: string, env: SessionOptions["env"]): Promise<number> {
+async function cliMajor(bin: string, env: SessionOptions["env"]): Promise<number> {
   return majorOf({ ...(await fileVersion(bin)), env }).catch(() => 1)
 }

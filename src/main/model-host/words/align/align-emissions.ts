@@ -4,7 +4,7 @@ import { type Emissions, penalizeSilence } from "./emissions"
 import { type AlignedWord, placeUnalignedWords, roundHalfEven, validateAlignedWords } from "./place-words"
 import { type NormalizedWord, normalizeWord } from "./spoken-form"
 
-export const BLANK = "-"
+const BLANK = "-"
 const SEPARATOR = "|"
 
 /** The model's labels by their ids, from its vocabulary. */

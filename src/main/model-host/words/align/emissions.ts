@@ -56,7 +56,7 @@ export async function emissionsFor(run: ModelRunner, samples: Float32Array): Pro
 }
 
 /** Zero mean and unit variance, as the model was trained. */
-export function normalizeSamples(samples: Float32Array): Float32Array {
+function normalizeSamples(samples: Float32Array): Float32Array {
   // Loops by number: on millions of samples others take several times as long.
   let sum = 0
   for (let i = 0; i < samples.length; i++) sum += samples[i]!
@@ -69,7 +69,7 @@ export function normalizeSamples(samples: Float32Array): Float32Array {
   return normalized
 }
 
-export function logSoftmax(logits: Float32Array, frames: number, labelCount: number): Emissions {
+function logSoftmax(logits: Float32Array, frames: number, labelCount: number): Emissions {
   const data = new Float32Array(frames * labelCount)
   for (let row = 0; row < data.length; row += labelCount) {
     let largest = Number.NEGATIVE_INFINITY

@@ -53,7 +53,7 @@ export function normalizeWord(text: string): NormalizedWord {
 const stripEdges = (text: string) => text.trim().replace(EDGE_PUNCTUATION, "")
 
 /** How a number, an amount of money, a percentage, an ordinal, a time or a fraction is said; nothing for anything else. */
-export function spellNumberToken(token: string): string | undefined {
+function spellNumberToken(token: string): string | undefined {
   return spellNumber(token) ?? spellTime(token) ?? spellGroup(token)
 }
 
@@ -93,7 +93,7 @@ function spellGroup(token: string): string | undefined {
 }
 
 /** "1984" is a number, "12345" and "007" are digits. */
-export function spellDigitRun(digits: string): string {
+function spellDigitRun(digits: string): string {
   const isNumber = digits.length <= MAX_CARDINAL_DIGITS && (digits === "0" || !digits.startsWith("0"))
   return isNumber ? toCardinal(Number(digits)) : readDigits(digits)
 }

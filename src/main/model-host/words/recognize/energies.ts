@@ -2,7 +2,7 @@ import type { Region } from "../timed-words"
 
 // How loud a recording is, in windows of 20 ms: the mean square of their samples.
 
-export const WINDOW_US = 20_000
+const WINDOW_US = 20_000
 /** A quieter dip that is shorter doesn't end a sound. */
 const DIP_US = 500_000
 

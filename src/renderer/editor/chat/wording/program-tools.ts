@@ -83,7 +83,7 @@ function changeWords(input: unknown, dir?: string): Phrase {
 const ELEMENT_ID = /\bid=["'{]+([A-Za-z_][\w-]*)/
 
 /** The first element that an edit wrote or replaced. */
-export function editedElement(input: unknown): string | undefined {
+function editedElement(input: unknown): string | undefined {
   if (!isRecord(input)) return undefined
   const edits = Array.isArray(input.edits) ? input.edits.filter(isRecord) : []
   const texts = [

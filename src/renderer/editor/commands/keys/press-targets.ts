@@ -7,7 +7,7 @@ const CONTROLS =
   'button, a[href], summary, [role="button"], [role="checkbox"], [role="switch"], [role="tab"], [role="radio"], ' +
   '[role="menuitem"], [role="menuitemcheckbox"], [role="menuitemradio"]'
 /** Set on the parts of the window that keys can be about, with their name; empty on what acts for the one at work. */
-export const PLACE = "data-place"
+const PLACE = "data-place"
 const CLIPS = '[data-place="picture"], [data-place="timeline"]'
 
 /** Where a press leads the keys. Menus and dialogs leave them where they were. */

@@ -10,7 +10,7 @@ export function lockedOwners({ captions, video, audio }: Tracks, view: TracksVie
 }
 
 /** The owners of the lanes' clips, and a cut clip with each of its parts: it is changed as a whole too. */
-export function ownersOn(lanes: readonly Lane[]): Set<SceneNode> {
+function ownersOn(lanes: readonly Lane[]): Set<SceneNode> {
   const owners = new Set<SceneNode>()
   for (const { clips } of lanes) {
     for (const { owner } of clips) {

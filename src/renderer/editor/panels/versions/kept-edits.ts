@@ -19,7 +19,7 @@ export function KeptEditsNotice() {
   return null
 }
 
-export function sentence({ files, agent = "Another program", whose, isLost }: KeptEdits): string {
+function sentence({ files, agent = "Another program", whose, isLost }: KeptEdits): string {
   const [file, ...more] = files
   const where = more.length > 0 ? `${file} and ${more.length} more` : file
   const what = isLost

@@ -162,7 +162,7 @@ const NoVoices = (props: { error?: string; isReady: boolean }) => (
   </Show>
 )
 
-export function voiceLabel({ name, gender, language, own, description }: Voice): string {
+function voiceLabel({ name, gender, language, own, description }: Voice): string {
   const kind = [gender, language].filter(Boolean).join(", ")
   const label = [name, kind, own && "yours"].filter(Boolean).join(" · ")
   return description && description !== name ? `${label} - ${description}` : label

@@ -10,7 +10,7 @@ import type { Selection } from "../../project/selection/selection"
 export const lightened = (color: string, share: number) =>
   mapChannels(color, (channel) => Math.round(channel + (255 - channel) * share))
 
-export const halved = (color: string) => mapChannels(color, (channel) => Math.floor(channel / 2))
+const halved = (color: string) => mapChannels(color, (channel) => Math.floor(channel / 2))
 
 function mapChannels(color: string, change: (channel: number) => number): string {
   const channels = [1, 3, 5].map((at) => change(Number.parseInt(color.slice(at, at + 2), 16)))

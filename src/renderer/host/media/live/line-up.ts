@@ -7,7 +7,7 @@ export interface TimedNode {
 }
 
 /** The children of a container by their starts, so that playback looks only at the few near the playhead. */
-export class LineUp {
+class LineUp {
   readonly #children: TimedNode[]
   /** A binary tree: the end of each child, and above them the latest end below. */
   readonly #ends: Float64Array

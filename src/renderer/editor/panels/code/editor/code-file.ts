@@ -9,7 +9,7 @@ import { type FileView, fileView, formatBytes } from "../file-kinds"
 import type { TextView } from "./text-view"
 
 /** Larger texts would make the editor crawl. */
-export const MAX_TEXT_BYTES = 10 * 1024 * 1024
+const MAX_TEXT_BYTES = 10 * 1024 * 1024
 
 export type Opened =
   | { kind: "text"; view: TextView }
