@@ -3,6 +3,7 @@ import { basename, dirname, join } from "node:path"
 import pLimit from "p-limit"
 import { Failure } from "../../shared/failure"
 import { remember } from "../../shared/remember"
+import { standingAt } from "../files/file-version"
 import { walkFolder } from "../files/walk-folder"
 
 // The bundler reads these by itself, wherever an import leads: one that is a pipe would hold it for ever, and one that is
@@ -29,12 +30,16 @@ export async function requirePackageFiles(root: string): Promise<void> {
     return false
   })
   await Promise.all([
-    ...others.map((path) => lookOnce({ folder: join(root, path) })),
+    ...others.map(async (path) => {
+      const folder = join(root, path)
+      // Another project may have come to this place.
+      await lookOnce({ folder, standing: await standingAt(folder) })
+    }),
     ...above(root).map(requireReadable),
   ])
 }
 
-const lookOnce = remember(({ folder }: { folder: string }) => look(folder))
+const lookOnce = remember(({ folder }: { folder: string; standing: readonly string[] }) => look(folder))
 
 async function look(folder: string, entered?: (path: string, name: string) => boolean): Promise<void> {
   const { files, links, others } = await walkFolder(folder, entered, WALKED_MAX)

@@ -16,13 +16,15 @@ export function ifMissing<Value>(value: Value): (error: unknown) => Value {
 }
 
 const told = new Set<string>()
+const MOST_TOLD = 1000
 
 /** For what is done without, and never written back, moved or removed by what was read. */
 export function ifUnreadable<Value>(value: Value): (error: unknown) => Value {
   return (error) => {
     const { message } = error as Error
     if (!isMissing(error) && !told.has(message)) {
-      if (told.size < 1000) told.add(message)
+      if (told.size === MOST_TOLD) told.clear()
+      told.add(message)
       log("warn", `[files] done without what can't be read: ${message}`)
     }
     return value
