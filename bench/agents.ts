@@ -4,7 +4,8 @@
 //   node build.mjs && node bench/run.mjs agents [claude codex opencode gemini] [free]
 // "free" leaves out the cage, to see that the ways out are real.
 // The programs come from the npm registry, over a gigabyte, into PELMOR_AGENT_PROGRAMS, which is no scratch folder: those
-// are open to every agent. Where root runs this, the agents run as another user: no sandbox holds root.
+// are open to every agent. Where root runs this, the agents run as another user, as people do. That one needs /dev/net/tun
+// as distributions have it, open to everyone: else the cages have no network of their own, and one way out is open.
 import { execFileSync, spawn } from "node:child_process"
 import { once } from "node:events"
 import { existsSync } from "node:fs"
