@@ -8,9 +8,8 @@ import { wholeClip } from "../../cuts/sound/unlink"
 import { clipboard } from "../../elements/clipboard"
 import { counted, countedClips } from "../../elements/counted"
 import { rightOf } from "../../elements/scene-frame"
+import { isFreeForLayer } from "../../lanes/landing/free-lanes"
 import type { EditorProject } from "../../project/editor-project"
-import type { Picture } from "../../project/picture/picture"
-import type { Selection } from "../../project/selection/selection"
 import { notify } from "../../ui/toast"
 import { frameOrCut } from "../cutting/frame-or-cut"
 import { selectedElements } from "../selection/selected"
@@ -42,7 +41,7 @@ export async function paste(project: EditorProject, time = project.playhead.time
     await pasteLook(project, items, clips)
     return
   }
-  const place = placeToPaste(project.picture, project.selection)
+  const place = placeToPaste(project, time)
   if (!place && items.some(({ tag }) => tag !== "scene")) {
     notify("Nothing to paste into. Open a scene first.", "error")
     return
@@ -94,7 +93,8 @@ function noteTwins(result: EditResult): void {
   clipboard.twins = new Set([...clipboard.twins, ...newAddresses(result)])
 }
 
-function placeToPaste(picture: Picture, selection: Selection): Placement | undefined {
+function placeToPaste(project: EditorProject, time: number): Placement | undefined {
+  const { picture, selection } = project
   const last = selectedElements(selection).at(-1)
   // Whoever copies a group has it selected still, and wants a second one, not one inside the other.
   const isTwin = last?.source !== undefined && clipboard.twins.has(last.source)
@@ -102,12 +102,22 @@ function placeToPaste(picture: Picture, selection: Selection): Placement | undef
   const isMixed = new Set(clipboard.items.map(({ layer }) => layer)).size > 1
   if (last && !isTwin && (last.tag === "scene" || CONTAINER_TAGS.has(last.tag))) return { parent: last.source! }
   const { parent } = last ?? {}
-  // What was copied beside clips of a layer doesn't belong into that.
-  const isBeside = isTwin && isMixed && parent?.tag === "sequence" && scene !== undefined
+  // What was copied beside clips of a layer doesn't belong into that, and what would push it to another lane stays out.
+  const isBeside =
+    isTwin && parent?.tag === "sequence" && scene !== undefined && (isMixed || !hasRoom(project, parent, time))
   if (last && parent && parent.tag !== "stage" && !isBeside) {
     return parent.source === undefined ? undefined : { parent: parent.source, after: wholeClip(last).source }
   }
   return scene === undefined ? undefined : { parent: scene }
+}
+
+/** Whether a layer that the copies come into stays on its lane, which it takes from its first clip to its last. */
+function hasRoom({ picture, timeline }: EditorProject, layer: SceneNode, time: number): boolean {
+  const [tracks, span] = [timeline.tracks(), picture.sceneSpan(layer)]
+  const spans = clipboard.items.flatMap((item) => (item.span ? [item.span] : []))
+  if (!tracks || !span || spans.length === 0 || layer.parent !== picture.scene()) return true
+  const end = time + Math.max(...spans.map(([, end]) => end)) - Math.min(...spans.map(([start]) => start))
+  return isFreeForLayer(tracks, layer, { start: Math.min(span[1], time), end: Math.max(span[0], end) })
 }
 
 /** What is pasted into the scene on show itself lands on its lanes. */

@@ -1,8 +1,9 @@
 // Lanes for new clips that move no other clip.
 
+import type { SceneNode } from "../../../../runtime/scene/node"
 import { overlaps } from "../derive/stack-lanes"
 import { isSwitchedOn } from "../state/lane-state"
-import { type Lane, laneId, type TracksView } from "../tracks"
+import { type Lane, laneId, type Tracks, type TracksView } from "../tracks"
 
 interface Span {
   start: number
@@ -22,6 +23,14 @@ const ROUNDING_S = 0.002
 function isTaken({ clips }: LaneRoom, { start, end }: Span): boolean {
   const room = { start: start + ROUNDING_S, end: end - ROUNDING_S }
   return clips.some((clip) => overlaps(clip, room))
+}
+
+/** Whether nothing else lies there on the lanes of a layer, which takes them from its first clip to its last. */
+export function isFreeForLayer({ video, audio }: Tracks, layer: SceneNode, span: Span): boolean {
+  return [...video, ...audio].every((lane) => {
+    const others = lane.clips.filter(({ owner }) => owner !== layer)
+    return others.length === lane.clips.length || !isTaken({ ...lane, clips: others }, span)
+  })
 }
 
 /** The first audio lane from that one on that has room for a sound; a new one when none has. */

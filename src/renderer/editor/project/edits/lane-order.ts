@@ -52,10 +52,11 @@ export function laneOrder(
     const gone = new Set(edits.flatMap((edit) => (edit.kind === "remove" ? edit.source : [])))
 
     const coming = edits.filter((edit) => edit.kind === "insert")
+    const leaving = leavingLayers(edits, picture, scene)
 
     function clipOf(owner: SceneNode): PaintedClip | undefined {
       const was = before.get(tracks!.keys.get(owner) ?? keyOf(owner))
-      const span = was && spanOf(owner, picture, scene!.fps)
+      const span = was && spanOf(owner, picture, scene!.fps, leaving)
       if (!was || !span) return undefined
       const lane = owner.tag === "captions" ? CAPTIONS + was.lane : was.lane
       return { lane, ...span, isRetimed: span.start !== was.start || span.end !== was.end }
@@ -65,7 +66,18 @@ export function laneOrder(
       if (gone.has(address)) return []
       const owners = nodes.length === 1 && !isCut(nodes[0]!) ? nodes : nodes.flatMap(ownersIn)
       const clips = owners.flatMap((owner) => clipOf(owner) ?? [])
-      return [{ address, canMove, clips: coming.length > 0 ? withComing(clips, nodes[0]!, picture, coming) : clips }]
+      const left = leaving
+        .filter(({ parent }) => parent === nodes[0])
+        .flatMap((node): Standing[] => {
+          const span = spanOf(node, picture, scene.fps)
+          const lane = before.get(tracks.keys.get(nodes[0]!) ?? keyOf(nodes[0]!))?.lane
+          if (!span || lane === undefined) return []
+          return [{ address: node.source!, canMove: true, clips: [{ lane, ...span, isRetimed: true }] }]
+        })
+      return [
+        { address, canMove, clips: coming.length > 0 ? withComing(clips, nodes[0]!, picture, coming) : clips },
+        ...left,
+      ]
     })
     const inGroups = edits.reduce((all, edit) => (edit.kind === "wrap" ? wrapped(all, edit) : all), standing)
     return keepOrder(inGroups).map(({ element, before, after }): MoveEdit => {
@@ -117,9 +129,23 @@ function elementOf(node: SceneNode, scene: SceneNode): unknown {
 
 const ownersIn = (node: SceneNode): readonly SceneNode[] => (isCut(node) ? cutParts(node) : [node])
 
+/** The clips that the edits take out of their layers, to stand in the scene itself. */
+function leavingLayers(edits: readonly Edit[], { node }: Picture, scene: SceneNode): SceneNode[] {
+  const moved = edits.flatMap((edit) =>
+    edit.kind === "move" && edit.parent === scene.source ? (node(edit.source) ?? []) : [],
+  )
+  return moved.filter(({ parent }) => parent?.tag === "sequence")
+}
+
 /** A sequence lies where its pictures do. */
-function spanOf(owner: SceneNode, { sceneSpan }: Picture, fps: number): { start: number; end: number } | undefined {
-  const pictures = owner.tag === "sequence" ? owner.nodeChildren().filter(isPicture) : [owner]
+function spanOf(
+  owner: SceneNode,
+  { sceneSpan }: Picture,
+  fps: number,
+  leaving: readonly SceneNode[] = [],
+): { start: number; end: number } | undefined {
+  const inside = (node: SceneNode) => isPicture(node) && !leaving.includes(node)
+  const pictures = owner.tag === "sequence" ? owner.nodeChildren().filter(inside) : [owner]
   let [start, end] = [Infinity, -Infinity]
   for (const node of pictures) {
     const span = sceneSpan(node)

@@ -5,6 +5,7 @@ import { CLICK_PX, type Drag, dragOrClick } from "../../ui/pointer-drag"
 import type { Timeline } from "../timeline"
 import { editsInSight } from "./in-sight"
 import { beginLaneDrag, ghostOf, laneEdits, lanesAway } from "./lane-change"
+import { leaveLayers } from "./leave-layer"
 import { movingElements, ownerOf, syncedWith } from "./moving"
 import { offerFiles } from "./offer-files"
 import { ownSet } from "./selecting"
@@ -90,15 +91,19 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
       async drop() {
         clear()
         if (files.drop()) return cancel()
-        const times = planMove(timed, by, project.picture.fps())
         const change = lanes && laneEdits(timeline, lanes, away, by)
-        if (times.length === 0 && !change) {
+        const leaving = leaveLayers(timeline, change ? [] : moving, by)
+        const staying = timed.filter((each) => !leaving.clips.includes(each))
+        const times = planMove(staying, by, project.picture.fps())
+        const count = times.length + leaving.clips.length
+        if (count === 0 && !change) {
           cancel()
           return
         }
-        gesture.change([...times, ...(change?.edits ?? [])])
-        const count = times.length === 1 ? "Move clip" : `Move ${times.length} clips`
-        const written = gesture.commit(change ? `Move clip to ${change.lane}` : count)
+        gesture.change([...times, ...leaving.edits, ...(change?.edits ?? [])])
+        const label = count === 1 ? "Move clip" : `Move ${count} clips`
+        const written = gesture.commit(change ? `Move clip to ${change.lane}` : label)
+        void written.then((result) => result && leaving.keepLanes())
         // Until the source says it, the clips show where they were dropped.
         await hold.releaseWith(written)
         timeline.marks.setGhost(null)
