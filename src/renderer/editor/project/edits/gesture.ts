@@ -1,7 +1,7 @@
 import type { Edit, EditResult, MoveEdit, WrapEdit } from "../../../../shared/source/edits"
 import { type EditorEdit, EditRefusal } from "../../cuts/part-edits"
 import { notify } from "../../ui/toast"
-import type { Build } from "../picture/build"
+import type { createBuild } from "../picture/build"
 import type { createPicture } from "../picture/picture"
 import type { laneOrder } from "./lane-order"
 import { ShownEdits } from "./shown-edits"
@@ -25,7 +25,9 @@ interface GestureParts {
   picture: ReturnType<typeof createPicture>
   /** What all gestures show now. */
   shown: Set<ShownEdits>
-  build: Pick<Build, "onMounted">
+  build: Pick<ReturnType<typeof createBuild>, "onMounted" | "reached">
+  /** The number of the first build that has all that was written. */
+  newestBuild(): Promise<number>
   /** What has to move along with edits that show. */
   order: ReturnType<typeof laneOrder>
   /** The edits as the source takes them. Fails with an `EditRefusal`. */
@@ -33,15 +35,19 @@ interface GestureParts {
   write(edits: readonly EditorEdit[], label?: string, coalesce?: string): Promise<EditResult | undefined>
 }
 
-export function beginGesture({ picture, build, order, resolve, write, shown: all }: GestureParts): Gesture {
+export function beginGesture(parts: GestureParts): Gesture {
+  const { picture, build, order, resolve, write, shown: all } = parts
   const shown = new ShownEdits(picture.mount)
   all.add(shown)
   let latest: readonly EditorEdit[] = []
   let along: readonly MoveEdit[] = []
   let isCancelled = false
   let isSent = false
-  // An agent may save a file meanwhile.
-  const stopListening = build.onMounted((_mount, now) => {
+  /** The first build that has what was sent. */
+  let own = Infinity
+  // An agent may save a file meanwhile, and the build of an earlier edit may still be on its way.
+  const stopListening = build.onMounted((_mount, now, number) => {
+    if (number >= own) return
     if (isSent || latest.flatMap(addressesIn).every((source) => now(source) === source)) {
       along = shown.startOver(plain(latest), order)
       return
@@ -83,9 +89,18 @@ export function beginGesture({ picture, build, order, resolve, write, shown: all
   async function endWith(written: Promise<EditResult | undefined>): Promise<EditResult | undefined> {
     isSent = true
     const result = await written
-    if (!result) takeBack()
-    stopFollowing()
+    all.delete(shown)
+    if (result) void untilBuilt().finally(stopListening)
+    else {
+      takeBack()
+      stopListening()
+    }
     return result
+  }
+
+  async function untilBuilt(): Promise<void> {
+    own = await parts.newestBuild().catch(() => 0)
+    await build.reached(own)
   }
 
   return {

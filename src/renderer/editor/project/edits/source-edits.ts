@@ -64,7 +64,8 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   const history = createHistory({ id, main, timeline, follow })
   const shown = new Set<ShownEdits>()
   const order = () => laneOrder(picture, timeline, shown)
-  const begin = () => beginGesture({ picture, build, order: order(), resolve, write: send, shown })
+  const newestBuild = () => main.invoke("project:current-build", id)
+  const begin = () => beginGesture({ picture, build, order: order(), resolve, write: send, shown, newestBuild })
 
   function write(edits: readonly EditorEdit[], coalesce?: string, label?: string): Promise<EditResult | undefined> {
     if (isOneWithBuild(edits)) return send([...edits, ...alongWith(edits)], label, coalesce)

@@ -34,8 +34,8 @@ interface BuildParts {
   view: ReturnType<typeof createViewState>
 }
 
-/** `now` leads from an address in the last build to where its element is, if anywhere. */
-type MountReaction = (mount: PreviewMount, now: (source: string) => string | undefined) => void
+/** `now` leads from an address in the last build to where its element is, if anywhere. `number` counts builds. */
+type MountReaction = (mount: PreviewMount, now: (source: string) => string | undefined, number: number) => void
 
 /** The newest build of the project, and how it came on show. */
 export interface Build {
@@ -146,7 +146,7 @@ export function createBuild({ id, main, openMount, playhead, picture, view }: Bu
       for (const scene of world.scenes()) applyActive(scene, view.elements())
       picture.setMount(next)
       picture.setSceneId(sceneOnShow(next)?.id ?? null)
-      for (const react of reactions) react(next, now)
+      for (const react of reactions) react(next, now, build.number)
     })
     playhead.bump()
     arrive(build.number)
