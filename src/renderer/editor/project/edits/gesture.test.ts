@@ -61,3 +61,26 @@ test("a clip that is cut shows whole until the build brings its other half", asy
   void project.edits.write([end])
   expect(shown()).toBe(2)
 })
+
+test("what is written stays on show while an earlier build arrives, and its own build decides", async () => {
+  const source = "index.tsx:a"
+  let x = 0
+  let number = 1
+  const { project, asked, tell } = testProject(
+    () => scene({}, node("rect", { __source: source, x })),
+    () => ({ number }),
+  )
+  await project.load()
+  asked["project:current-build"]!.mockResolvedValue(3)
+  await project.edits.write([{ kind: "set", source, props: { x: 5 } }])
+  const shown: unknown[] = []
+  for ([number, x] of [
+    [2, 0],
+    [3, 7],
+    [4, 8],
+  ] as const) {
+    await tell("project:changed", "film")
+    shown.push(project.picture.node(source)?.props.x)
+  }
+  expect(shown).toEqual([5, 7, 8])
+})
