@@ -7,8 +7,13 @@ const on = testChats()
 
 const film = (title: string) =>
   `export default () => <stage id="stage"><scene id="main"><text id="title">${title}</text></scene></stage>\n`
-const notices = async (chat: string) =>
-  (await on.items(chat)).flatMap((item) => (item.kind === "notice" ? item.text : []))
+/** What a chat says of itself, but for what this machine doesn't hold its agent to. */
+const notices = async (chat: string) => {
+  const texts = (await on.items(chat)).flatMap((item) => (item.kind === "notice" ? item.text : []))
+  await on.chats.harnesses.lookForGaps()
+  const gap = on.chats.harnesses.list().find(({ id }) => id === "claude")?.gap
+  return texts.filter((text) => text !== gap)
+}
 
 test("a turn shows what it changed, and the person undoes and redoes it; what they edit since stays", async () => {
   await writeFile(on.path("index.tsx"), film("First"))
