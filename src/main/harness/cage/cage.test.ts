@@ -66,6 +66,7 @@ test.skipIf("trouble" in found)(
   async () => {
     const me = await person()
     const { home, film } = me
+    execFileSync("git", ["init", "-q"], { cwd: film })
     const places = await placesIn({ harness: "codex", ...me }, film)
     const gate = new FolderGate({ workspace: [film], readable: [], places })
     const { program, run } = await start(me, gate)
@@ -93,8 +94,10 @@ test.skipIf("trouble" in found)(
     await gate.grant([join(home, "footage")], "write", { turn: true })
     await open()
     expect(
-      await run("cat ../other/secret.txt; echo x > ../other/x || echo closed; echo more > b.txt; cat b.txt"),
-    ).toMatch(/hidden words.*closed.*more/s)
+      await run(
+        "cat ../other/secret.txt; echo x > ../other/x || echo closed; echo x >> .git/config || echo shut; echo more > b.txt; cat b.txt",
+      ),
+    ).toMatch(/hidden words.*closed.*shut.*more/s)
     expect(await run("echo x > ~/footage/new.txt; cat ~/footage/new.txt")).toBe("x")
     gate.endTurn()
     await open()
