@@ -9,12 +9,15 @@ export interface FrameWatch {
   print(line: ConsoleLine): void
 }
 
-/** Watches a page's frame and all frames within it, also those that run in processes of their own. */
-export function watchFrames(frame: Session, mainFrame: string, watch: FrameWatch): void {
+/**
+ * Watches a page's frame and all frames within it, also those that run in processes of their own. Settles once the frame
+ * has heard of all that it was told.
+ */
+export async function watchFrames(frame: Session, mainFrame: string, watch: FrameWatch): Promise<void> {
   frame.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
     const inner = frame.attached(sessionId)
     // Workers and worklets need no watch, but the browser holds them up as it does frames, also where it tells us of none.
-    if (targetInfo.type === "iframe") watchFrames(inner, mainFrame, watch)
+    if (targetInfo.type === "iframe") watchFrames(inner, mainFrame, watch).catch(() => {})
     else inner.tell("Runtime.runIfWaitingForDebugger")
   })
   frame.on("Fetch.requestPaused", ({ requestId, request, frameId, redirectedRequestId }) => {
@@ -35,5 +38,5 @@ export function watchFrames(frame: Session, mainFrame: string, watch: FrameWatch
     filter: [{ type: "iframe" }, { type: "worker" }, { type: "worklet" }, { exclude: true }],
   })
   frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: `(${appManners})()` })
-  frame.tell("Runtime.runIfWaitingForDebugger")
+  await frame.ask("Runtime.runIfWaitingForDebugger")
 }

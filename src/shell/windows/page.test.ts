@@ -145,7 +145,9 @@ test("nothing leaves a page for an address that its guards refuse, and the page 
   }
   expect(strays).toEqual([])
   expect(seen()).toEqual(Object.values(guarded))
-  expect([page.address, page.isLoaded, await act(tab, "document.title")]).toEqual([home, true, "Page"])
+  // The browser says a moment later that no new document came.
+  await vi.waitFor(() => expect([page.address, page.isLoaded]).toEqual([home, true]))
+  expect(await act(tab, "document.title")).toBe("Page")
   // A window that appears all the same closes again.
   const { browser } = await tab
   const windows = async () => (await browser.ask("Target.getTargets", { filter: [{ type: "page" }] })).targetInfos

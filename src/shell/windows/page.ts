@@ -102,7 +102,6 @@ export class WindowPage implements Page {
   }
 
   #show({ id, page, browser, closed }: Tab, sendOn: PageOptions["sendOn"]): void {
-    // The next document may run in another process, which learns only of settings that have been acknowledged.
     const isSet = this.#line
       ? page.ask("Page.addScriptToEvaluateOnNewDocument", { source: this.#line.script })
       : page.ask("Emulation.setScriptExecutionDisabled", { value: true })
@@ -115,7 +114,7 @@ export class WindowPage implements Page {
       if (type === "beforeunload") page.tell("Page.handleJavaScriptDialog", { accept: false })
     })
     this.#frame.follow(page, id)
-    watchFrames(page, id, {
+    const isWatched = watchFrames(page, id, {
       allows: (url, isMainFrame, isRedirect) => this.#allows(this.addresses.toProduct(url), isMainFrame, isRedirect),
       print: ({ message, script, ...line }) =>
         this.#emit("console", {
@@ -129,7 +128,9 @@ export class WindowPage implements Page {
       // Its request left before anyone could ask the guards.
       else if (this.#allows(this.address, true, false)) sendOn(this.address)
     }
-    isSet.then(go, () => {})
+    // The next document may run in another process, which learns only of settings that have been acknowledged. Without
+    // them nobody hears that it has come.
+    Promise.all([isSet, isWatched]).then(go, () => {})
   }
 
   #allows(address: string, isMainFrame: boolean, isRedirect: boolean): boolean {
