@@ -1,11 +1,13 @@
-import { appendFile, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
+import { appendFile, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises"
 import { basename, dirname, extname, join, parse } from "node:path"
+import { setTimeout as sleep } from "node:timers/promises"
 import { Failure } from "../../../shared/failure"
-import { ifUnreadable } from "../../files/if-missing"
+import { ifMissing, ifUnreadable } from "../../files/if-missing"
 import { placeNew } from "../../files/made-files"
 import { ownFile, ownFolder } from "../../files/own-files"
 import { makeFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
+import { COMPUTER } from "../../files/write-file"
 import { log } from "../../log/log"
 import { ffmpeg } from "../ffmpeg"
 import { probe } from "../probe"
@@ -25,8 +27,7 @@ export interface Take {
  * it again. So much of its beginning was recorded before the scene was heard, and is cut off.
  */
 export async function saveRecording(projectDir: string, bytes: Uint8Array, earlyS = 0): Promise<Take> {
-  const folder = join(projectDir, "assets", "voiceover")
-  await makeFolder(folder)
+  const folder = await voiceOvers(projectDir)
   const data = await ownFolder(projectDir, ".pelmor")
   await makeFolder(data)
   // On the same disk as the assets, so that the take appears there whole or not at all.
@@ -50,10 +51,14 @@ export async function saveRecording(projectDir: string, bytes: Uint8Array, early
 
 /** While a take is recorded, what there is of it grows in here. */
 const TAKES = join(".pelmor", "takes")
+/** One that is still being recorded gets a piece each second. */
+const GROWS_WITHIN_MS = 5000
+/** What another computer records may come with a delay, and by another clock. */
+const COMES_WITHIN_MS = 60 * 60_000
 
 /** Adds the next piece to a take that is being recorded. */
 export function keepTake(projectDir: string, take: string, bytes: Uint8Array): Promise<void> {
-  return inTake(projectDir, take, async (file) => {
+  return inTake(projectDir, nameOf(take), async (file) => {
     await makeFolder(dirname(file))
     await appendFile(file, bytes)
   })
@@ -61,29 +66,55 @@ export function keepTake(projectDir: string, take: string, bytes: Uint8Array): P
 
 /** For a take that was saved, or that nobody wants. */
 export function dropTake(projectDir: string, take: string): Promise<void> {
-  return inTake(projectDir, take, (file) => rm(file, { force: true }))
+  return inTake(projectDir, nameOf(take), (file) => rm(file, { force: true }))
 }
 
-async function inTake(projectDir: string, take: string, work: (file: string) => Promise<void>): Promise<void> {
-  const file = join(TAKES, `${basename(take)}.webm`)
+const nameOf = (take: string) => `${basename(take)}.${COMPUTER}.wav`
+
+async function inTake<T>(projectDir: string, name: string, work: (file: string) => Promise<T>): Promise<T> {
+  const file = join(TAKES, name)
   return serial(join(projectDir, file), async () => work(await ownFile(projectDir, file)))
 }
 
 /** Saves the takes during which the app ended; gives where the library has them. */
 export async function recoverTakes(projectDir: string): Promise<string[]> {
-  const saved: string[] = []
   const folder = await ownFolder(projectDir, TAKES)
-  for (const name of await readdir(folder).catch(ifUnreadable([]))) {
-    const file = join(folder, name)
-    try {
-      await ownFile(projectDir, join(TAKES, name))
-      if ((await probe(file)).duration) saved.push((await saveRecording(projectDir, await readFile(file))).lib)
-      await rm(file)
-    } catch (error) {
-      log("warn", `[recording] ${file} stays where it is: ${(error as Error).message}`)
-    }
+  const names = await readdir(folder).catch(ifUnreadable([]))
+  const saved = await Promise.all(
+    names.map(async (name) => {
+      try {
+        const size = await sizeAtEnd(await ownFile(projectDir, join(TAKES, name)))
+        return size === undefined
+          ? undefined
+          : await inTake(projectDir, name, (file) => recover(projectDir, file, size))
+      } catch (error) {
+        log("warn", `[recording] ${join(folder, name)} stays where it is: ${(error as Error).message}`)
+      }
+    }),
+  )
+  return saved.filter((lib) => lib !== undefined)
+}
+
+/** How long a take has become; nothing while it is still recorded, in another window or on another computer. */
+async function sizeAtEnd(file: string): Promise<number | undefined> {
+  const { size, mtimeMs } = await stat(file)
+  const stillMs = Date.now() - mtimeMs
+  if (!file.endsWith(nameOf(""))) return stillMs > COMES_WITHIN_MS ? size : undefined
+  if (stillMs < GROWS_WITHIN_MS) await sleep(GROWS_WITHIN_MS)
+  return size
+}
+
+async function recover(projectDir: string, file: string, size: number): Promise<string | undefined> {
+  const now = await stat(file).catch(ifMissing(undefined))
+  if (now?.size !== size) return undefined
+  if ((await probe(file)).duration) {
+    const { lib } = await saveRecording(projectDir, await readFile(file))
+    await rm(file)
+    return lib
   }
-  return saved
+  // Somebody may have spoken all the same, and other programs may find it.
+  if (size > 0) return placeNumbered(file, await voiceOvers(projectDir))
+  await rm(file)
 }
 
 async function convert(recorded: string, take: string, earlyS: number): Promise<void> {
@@ -93,15 +124,25 @@ async function convert(recorded: string, take: string, earlyS: number): Promise<
   })
 }
 
-/** Moves a take to the lowest free number. */
 async function place(take: string, folder: string): Promise<Take> {
   const { duration } = await probe(take)
   if (!duration) throw new Failure("failed", "the recording is empty")
+  return { lib: await placeNumbered(take, folder), duration }
+}
+
+/** Moves a take to the lowest free number, and gives where the library has it. */
+function placeNumbered(take: string, folder: string): Promise<string> {
   return serial(`voiceover:${folder}`, async () => {
     const taken = new Set((await readdir(folder)).map((name) => parse(name).name))
     let number = 1
     while (taken.has(`Voice-over ${number}`)) number++
     const path = placeNew(take, join(folder, `Voice-over ${number}${extname(take)}`))
-    return { lib: `voiceover/${basename(path)}`, duration }
+    return `voiceover/${basename(path)}`
   })
+}
+
+async function voiceOvers(projectDir: string): Promise<string> {
+  const folder = join(projectDir, "assets", "voiceover")
+  await makeFolder(folder)
+  return folder
 }

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile } from "node:fs/promises"
+import { mkdtemp, readdir, readFile, utimes, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { probe } from "../probe"
@@ -90,17 +90,35 @@ test("voice-over takes become numbered files, whole or not at all", async () => 
   expect(take.equals(await readFile(join(project, "assets", kept.lib)))).toBe(true)
 })
 
-test("a take is saved by the next start where the app ended while it was recorded", async () => {
+test("what was recorded as the app ended is kept by the next start, and never while it is still recorded", async () => {
   const project = await mkdtemp(join(files.path, "project-"))
+  const takes = join(project, ".pelmor/takes")
   const take = await readFile(await files.make("long.webm", ...source("sine=d=4"), "-c:a", "libopus", "-live", "1"))
   const half = take.length / 2
   await Promise.all([keepTake(project, "a", take.subarray(0, half)), keepTake(project, "a", take.subarray(half, -99))])
   await keepTake(project, "unwanted", take)
   await dropTake(project, "unwanted")
+  const [name = ""] = await readdir(takes)
+  await keepTake(project, "running", take)
+  const running = setInterval(() => void keepTake(project, "running", take.subarray(0, 9)), 1000)
+  onTestFinished(() => clearInterval(running))
+  // Another computer's takes come with its name.
+  const [here, there] = [join(takes, name), join(takes, "b.01234567.wav")]
+  await writeFile(there, "Nothing that can be heard")
   expect(await recoverTakes(project)).toEqual(["voiceover/Voice-over 1.wav"])
   expect((await probe(join(project, "assets/voiceover/Voice-over 1.wav"))).duration).toBeCloseTo(4, 0)
-  expect(await recoverTakes(project)).toEqual([])
-})
+  expect(await readdir(takes)).toEqual(["b.01234567.wav", name.replace("a", "running")])
+  clearInterval(running)
+
+  await dropTake(project, "running")
+  await writeFile(here, "")
+  const yesterday = Date.now() / 1000 - 86_400
+  for (const file of [here, there]) await utimes(file, yesterday, yesterday)
+  const [once, again] = await Promise.all([recoverTakes(project), recoverTakes(project)])
+  expect([...once, ...again]).toEqual(["voiceover/Voice-over 2.wav"])
+  expect(await readFile(join(project, "assets/voiceover/Voice-over 2.wav"), "utf8")).toBe("Nothing that can be heard")
+  expect(await readdir(takes)).toEqual([])
+}, 30_000)
 
 test("however many sounds are asked for at once, each is read", async () => {
   const tone = await files.make("long.wav", ...source("aevalsrc=0.25:s=8000:d=400"))

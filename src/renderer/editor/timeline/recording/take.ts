@@ -70,7 +70,7 @@ export async function recoverTakes({ main, id }: EditorProject): Promise<void> {
   const saved = await main.invoke("project:recover-takes", id).catch(() => [])
   if (saved.length === 0) return
   notify(
-    `A voice-over was cut off when Pelmor ended. What was said is in the Project panel: ${saved.join(", ")}.`,
+    `A voice-over was cut off when Pelmor ended. What there is of it is in the Project panel: ${saved.join(", ")}.`,
     "error",
   )
 }
