@@ -18,6 +18,7 @@ function isChanged(path: string, digest: string): boolean {
   try {
     const bytes = readFileSync(path)
     return sha1(bytes) !== digest && sha1(bytes.toString()) !== digest
+    // biome-ignore lint/plugin: what can't be read may have changed, and the build says why
   } catch {
     return true
   }

@@ -1,7 +1,7 @@
 import { readFile, realpath } from "node:fs/promises"
 import { join, sep } from "node:path"
 import { sha1 } from "../files/content"
-import { ifUnreadable } from "../files/if-missing"
+import { ifMissing, ifUnreadable, ifUnusable } from "../files/if-missing"
 import { type PackageJson, readPackageJson } from "../files/package-json"
 import { exists, isBelow } from "../files/paths"
 import { replaceFile } from "../files/replace-file"
@@ -87,12 +87,12 @@ export async function bundleProject(
 
 /** The bundler names files by where they really are. */
 function realRoot(folder: string): Promise<string> {
-  return realpath(folder).catch(() => folder)
+  return realpath(folder).catch(ifMissing(folder))
 }
 
 /** The file that a project starts from, relative to its folder. */
 export async function resolveEntry(folder: string): Promise<string> {
-  const { main } = await readPackageJson(folder).catch((): PackageJson => ({}))
+  const { main } = await readPackageJson(folder).catch(ifUnusable<PackageJson>({}))
   const named = typeof main === "string" && /\.[jt]sx?$/.test(main) ? [main] : []
   for (const entry of [...named, ...ENTRIES]) if (await exists(join(folder, entry))) return entry
   throw new Error(`No entry file in ${folder}: set "main" in package.json or add one of ${ENTRIES.join(", ")}.`)

@@ -4,6 +4,7 @@ import pLimit from "p-limit"
 import { Failure } from "../../shared/failure"
 import { remember } from "../../shared/remember"
 import { standingAt } from "../files/file-version"
+import { ifUnreadable } from "../files/if-missing"
 import { walkFolder } from "../files/walk-folder"
 
 // The bundler reads these by itself, wherever an import leads: one that is a pipe would hold it for ever, and one that is
@@ -53,7 +54,7 @@ function above(folder: string): string[] {
 }
 
 async function requireReadable(path: string): Promise<void> {
-  const found = await stat(path).catch(() => undefined)
+  const found = await stat(path).catch(ifUnreadable(undefined))
   if (!found || found.isDirectory() || (found.isFile() && found.size <= LARGEST)) return
   throw new Failure("blocked", `${path} is no ordinary file, and the film can't be built beside it. Remove it.`)
 }

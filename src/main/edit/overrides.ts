@@ -66,7 +66,7 @@ const placeIn = (key: string) => /^.* \((.*)\)$/s.exec(key)?.[1]
 
 /** Whether anything is kept for these places. */
 export async function hasPlaces(dir: string, places: object): Promise<boolean> {
-  const keys = Object.values(await readOverrides(dir).catch(() => ({}))).flatMap((kept) => Object.keys(kept))
+  const keys = Object.values(await readOverrides(dir)).flatMap((kept) => Object.keys(kept))
   return keys.some((key) => Object.hasOwn(places, placeIn(key) ?? ""))
 }
 

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
 import { finishJournal, journaled, noteMoves, settleMoves } from "./journal"
+import { withoutHandles } from "./test-no-handles"
 
 let project: string
 const at = (file: string) => join(project, file)
@@ -42,6 +43,14 @@ test("an edit of several files that was cut off is finished by the next start", 
   await writeFile(at("a"), "title")
   await finishJournal(project)
   expect((await texts()).a).toBe("title")
+})
+
+test("one that can't be read at this start is finished by the next", async () => {
+  await endHalfWay()
+  await withoutHandles(() => finishJournal(project))
+  expect(await texts()).toEqual({ a: "", b: "", old: "note" })
+  await finishJournal(project)
+  expect(await texts()).toEqual({ a: "", b: "title" })
 })
 
 test("where a person has edited one of them since, the others are as they were before", async () => {

@@ -2,7 +2,7 @@ import { rename, rm } from "node:fs/promises"
 import { join, relative } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { log } from "../log/log"
-import { ifUnreadable } from "./if-missing"
+import { ifUnreadable, ifUnusable } from "./if-missing"
 import { ownFile, readOwn } from "./own-files"
 import { insideRoot, isTaken } from "./paths"
 import { removeFile, replaceFile } from "./replace-file"
@@ -88,14 +88,12 @@ async function finish(project: string, { moves, changes }: Journal): Promise<boo
   try {
     let isOurs = changes.length > 0
     for (const { path, before, text } of changes) {
-      const now = await readOwn(project, path).catch((error) => {
-        if (error.syscall) throw error
-      })
+      const now = await readOwn(project, path).catch(ifUnusable(undefined))
       isOurs &&= now !== undefined && [before, text].includes(now)
     }
     for (const { path, before, text } of changes) {
       // A received project may bring a journal of its own.
-      const isOwn = await ownFile(project, path).catch(() => undefined)
+      const isOwn = await ownFile(project, path).catch(ifUnusable(undefined))
       if (isOwn) await (isOurs ? change(path, before, text) : change(path, text, before))
     }
     if (!isOurs) for (const move of moves.toReversed()) await takeBack(project, move)

@@ -1,13 +1,14 @@
 import { readFile } from "node:fs/promises"
 import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
+import { ifUnusable } from "./if-missing"
 
-/** Reads a file that is never written back from what was read: whatever is wrong with it, the fallback serves. */
+/** Reads a file of the app's own: whatever is wrong with what it holds, the fallback serves. One that can't be read fails. */
 export async function readJson<T>(path: string, fallback: T): Promise<T> {
   try {
     return parse(await readFile(path, "utf8"))
-  } catch {
-    return fallback
+  } catch (error) {
+    return ifUnusable(fallback)(error)
   }
 }
 

@@ -8,7 +8,7 @@ import { sha1, sumOf } from "./content"
 import { about } from "./disk-errors"
 import { versionOf } from "./file-version"
 import { freePath, pathBeside } from "./free-name"
-import { ifUnreadable } from "./if-missing"
+import { ifMissing, ifUnreadable } from "./if-missing"
 import { ownFile } from "./own-files"
 import { isTaken, makeFolder } from "./paths"
 import { discard, putIfFree } from "./replace-file"
@@ -61,7 +61,7 @@ export class MadeFiles {
   async has(...files: string[]): Promise<boolean> {
     const known = await marksIn(this.record)
     const are = pLimit(READ_AT_ONCE).map(files, async (file) => {
-      const found = await stat(file).catch(() => undefined)
+      const found = await stat(file).catch(ifMissing(undefined))
       if (known.size === 0 || !found?.isFile()) return false
       const isKnown = known.has(await sumOf(file))
       // Somebody may have saved it while it was read.

@@ -19,7 +19,7 @@ export async function filesBeingWritten(folder: string): Promise<Set<string>> {
   const look = async (program: string) => {
     const handles = await readdir(`/proc/${program}/fd`).catch(untold([]))
     for (const handle of handles) {
-      const path = await readlink(`/proc/${program}/fd/${handle}`).catch(() => "")
+      const path = await readlink(`/proc/${program}/fd/${handle}`).catch(untold(""))
       if (!path.startsWith(`${folder}/`)) continue
       const facts = await readFile(`/proc/${program}/fdinfo/${handle}`, "utf8").catch(untold(""))
       const flags = Number.parseInt(/^flags:\s*(\d+)/m.exec(facts)?.[1] ?? "0", 8)

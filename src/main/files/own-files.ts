@@ -3,6 +3,7 @@ import { realpath, stat } from "node:fs/promises"
 import { basename, dirname, join, relative, resolve, sep } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { readForWriting } from "./content"
+import { ifMissing, ifUnusable } from "./if-missing"
 import { parseJsonStrict } from "./json"
 import { isBelow, isTaken } from "./paths"
 import { walkFolder } from "./walk-folder"
@@ -62,12 +63,12 @@ export async function readOwn(home: string, path: string): Promise<string | null
   return entry ? readForWriting(place) : null
 }
 
-/** The value in a JSON file that is never written back from it: whatever is wrong with the file, the fallback serves. */
+/** The value in a JSON file of the app's own: whatever is wrong with the file, the fallback serves. One that can't be read fails. */
 export async function readOwnJson<T>(home: string, path: string, fallback: T): Promise<T> {
   try {
     return parseJsonStrict((await readOwn(home, path)) ?? "", path, fallback)
-  } catch {
-    return fallback
+  } catch (error) {
+    return ifUnusable(fallback)(error)
   }
 }
 
@@ -88,12 +89,12 @@ async function findFile(home: string, path: string): Promise<Place> {
 async function find(home: string, path: string): Promise<Place> {
   const [folder, given] = [resolve(home), resolve(home, path)]
   if (!isBelow(folder, given)) throw outside(path)
-  const root = await realpath(folder).catch(unlessThere)
+  const root = await realpath(folder).catch(ifMissing(undefined))
   if (!root) return { place: given }
-  let real = await realpath(given).catch(unlessThere)
+  let real = await realpath(given).catch(ifMissing(undefined))
   const isThere = real !== undefined || (await isTaken(given))
   // Somebody else may have made it just now.
-  if (isThere) real ??= await realpath(given).catch(unlessThere)
+  if (isThere) real ??= await realpath(given).catch(ifMissing(undefined))
   if (real && isBelow(root, real)) return { place: join(folder, relative(root, real)), entry: await stat(real) }
   if (isThere) throw await linkRefusal(folder, root, given)
   const holder = await find(folder, dirname(given))
@@ -105,7 +106,7 @@ async function linkRefusal(home: string, root: string, path: string): Promise<Fa
   const names = relative(home, path).split(sep)
   for (let depth = 1; depth <= names.length; depth++) {
     const link = names.slice(0, depth).join(sep)
-    const real = await realpath(join(home, link)).catch(() => undefined)
+    const real = await realpath(join(home, link)).catch(ifMissing(undefined))
     if (!real) return refusal(home, link, "is a link that leads nowhere")
     if (!isBelow(root, real)) return refusal(home, link, `is a link to ${real}`)
   }
@@ -117,9 +118,4 @@ const outside = (path: string) => invalidInput(`${path} is outside the project`)
 function refusal(home: string, path: string, why: string): Failure {
   const rule = "Pelmor uses only ordinary files and folders of the project itself"
   return new Failure("blocked", `${join(home, path)} ${why}, and ${rule}. Put one in its place, or remove it.`)
-}
-
-function unlessThere(error: NodeJS.ErrnoException): undefined {
-  // A link that leads to itself is there, and leads nowhere.
-  if (error.code !== "ENOENT" && error.code !== "ELOOP") throw error
 }

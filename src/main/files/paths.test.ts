@@ -1,8 +1,8 @@
-import { link, mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
+import { chmod, link, mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { exists, insideRoot, makeFolder, rebase, sameFile } from "./paths"
+import { exists, insideRoot, isTaken, makeFolder, rebase, sameFile } from "./paths"
 
 let folder: string
 const at = (path: string) => join(folder, path)
@@ -39,6 +39,22 @@ test.each([
   await symlink(at("root"), at("door"))
   expect(await insideRoot(at("root"), join(at("root"), path))).toBe(inside)
   expect(await insideRoot(at("door"), join(at("door"), path))).toBe(inside)
+})
+
+test("nobody takes for gone what lies where the disk doesn't tell", async () => {
+  await writeFile(at("film"), "")
+  expect(await exists(at("gone/film"))).toBe(false)
+  await chmod(folder, 0)
+  // No folder is closed to the system's own user.
+  const isRoot = process.geteuid?.() === 0
+  if (isRoot) process.seteuid?.(65534)
+  try {
+    await expect(exists(at("film"))).rejects.toThrow("EACCES")
+    await expect(isTaken(at("film"))).rejects.toThrow("EACCES")
+  } finally {
+    if (isRoot) process.seteuid?.(0)
+    await chmod(folder, 0o700)
+  }
 })
 
 test("a root that is still to be made has an inside too", async () => {

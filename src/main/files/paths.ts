@@ -1,8 +1,9 @@
 import { realpathSync } from "node:fs"
-import { lstat, mkdir, realpath, stat } from "node:fs/promises"
+import { lstat, mkdir, readlink, realpath, stat } from "node:fs/promises"
 import { homedir } from "node:os"
 import { basename, dirname, isAbsolute, join, normalize, relative, resolve, sep } from "node:path"
 import { Failure } from "../../shared/failure"
+import { ifMissing, ifUnreadable } from "./if-missing"
 
 // What is at a path, and where that really is.
 
@@ -55,38 +56,43 @@ export function fromHome(path: string): string {
   return /^~[\\/]/.test(path) ? join(homedir(), path.slice(2)) : path
 }
 
-/** Whether something is at the path, links followed. */
+/** Whether something is at the path, links followed. Fails where the disk doesn't tell. */
 export function exists(path: string): Promise<boolean> {
-  return stat(path).then(
-    () => true,
-    () => false,
-  )
+  return stat(path).then(() => true, ifMissing(false))
 }
 
-/** Whether a name is given to something, also to a link that leads nowhere. */
+/** Whether a name is given to something, also to a link that leads nowhere. Fails where the disk doesn't tell. */
 export function isTaken(path: string): Promise<boolean> {
-  return lstat(path).then(
-    () => true,
-    () => false,
-  )
+  return lstat(path).then(() => true, ifMissing(false))
 }
 
-/** Whether two paths name one entry: on a disk that ignores case, `Logo.png` and `logo.png` do. */
+/** What a link says, as it is written; nothing for what is no link. */
+export async function linkText(path: string): Promise<string | undefined> {
+  try {
+    return await readlink(path)
+  } catch (error) {
+    // So the system says of what is there and no link; Windows has no word for it.
+    if (["EINVAL", "UNKNOWN"].includes((error as NodeJS.ErrnoException).code ?? "")) return undefined
+    return ifMissing(undefined)(error)
+  }
+}
+
+/** Whether two paths surely name one entry: on a disk that ignores case, `Logo.png` and `logo.png` do. */
 export async function sameFile(a: string, b: string): Promise<boolean> {
   try {
     const [one, other] = await Promise.all([lstat(a, { bigint: true }), lstat(b, { bigint: true })])
     return one.dev === other.dev && one.ino === other.ino
-  } catch {
-    return false
+  } catch (error) {
+    return ifUnreadable(false)(error)
   }
 }
 
-/** Whether two paths lead to one file or folder. */
+/** Whether two paths surely lead to one file or folder. */
 export async function leadToOne(a: string, b: string): Promise<boolean> {
   try {
     return await sameFile(await realpath(a), await realpath(b))
-  } catch {
-    return false
+  } catch (error) {
+    return ifUnreadable(false)(error)
   }
 }
 
@@ -107,8 +113,8 @@ export function isBelow(folder: string, path: string): boolean {
 export async function realFolder(folder: string): Promise<string> {
   try {
     return await realpath(folder)
-  } catch {
-    const parent = dirname(folder)
+  } catch (error) {
+    const parent = dirname(ifUnreadable(folder)(error))
     return parent === folder ? folder : join(await realFolder(parent), basename(folder))
   }
 }
@@ -117,8 +123,8 @@ export async function realFolder(folder: string): Promise<string> {
 export function realFolderNow(folder: string): string {
   try {
     return realpathSync(folder)
-  } catch {
-    const parent = dirname(folder)
+  } catch (error) {
+    const parent = dirname(ifUnreadable(folder)(error))
     return parent === folder ? folder : join(realFolderNow(parent), basename(folder))
   }
 }

@@ -109,7 +109,7 @@ class FolderWatches implements TreeWatch {
   }
 
   async #look(path: string): Promise<void> {
-    const entry = await lstat(join(this.root, path)).catch(() => undefined)
+    const entry = await lstat(join(this.root, path)).catch(ifUnreadable(undefined))
     if (this.#isClosed) return
     if (entry?.isDirectory()) {
       if (!this.#isSkipped(path)) await this.#enter(path, this.#tell)

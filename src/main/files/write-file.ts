@@ -5,7 +5,7 @@ import { hostname } from "node:os"
 import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { about } from "./disk-errors"
-import { ifUnreadable } from "./if-missing"
+import { ifMissing, ifUnreadable } from "./if-missing"
 import { makeFolder } from "./paths"
 
 // A reader sees the whole old file or the whole new one, never half of either: all that the app writes is written
@@ -61,7 +61,7 @@ export async function removeStaleTemps(folder: string): Promise<void> {
 async function isLeftOver(path: string): Promise<boolean> {
   const [, computer, pid] = /\.([0-9a-f]{8})-(\d+)-\d+$/.exec(path) ?? []
   if (computer === COMPUTER) return !isAlive(Number(pid))
-  const found = await lstat(path).catch(() => undefined)
+  const found = await lstat(path).catch(ifUnreadable(undefined))
   return !!found && Date.now() - found.mtimeMs > NO_COPY_LASTS_MS
 }
 
@@ -69,13 +69,13 @@ async function isLeftOver(path: string): Promise<boolean> {
 function computerId(): string {
   try {
     return readFileSync("/etc/machine-id", "utf8")
-  } catch {
-    return ""
+  } catch (error) {
+    return ifUnreadable("")(error)
   }
 }
 
 async function modeOf(path: string): Promise<number | undefined> {
-  const replaced = await lstat(path).catch(() => undefined)
+  const replaced = await lstat(path).catch(ifMissing(undefined))
   return replaced?.isFile() ? replaced.mode & 0o777 : undefined
 }
 

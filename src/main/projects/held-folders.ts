@@ -2,7 +2,7 @@ import { readdir, readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join, resolve } from "node:path"
 import { invalidInput } from "../../shared/failure"
-import { ifMissing } from "../files/if-missing"
+import { ifMissing, ifUnusable } from "../files/if-missing"
 import { readPackageJson } from "../files/package-json"
 import { insideRoot } from "../files/paths"
 import type { ProjectRecord, Registry } from "../registry/registry"
@@ -49,4 +49,4 @@ async function projectBelow(dir: string): Promise<string | undefined> {
   }
 }
 
-const idOf = async (folder: string) => (await readPackageJson(folder).catch(() => undefined))?.projectId
+const idOf = async (folder: string) => (await readPackageJson(folder).catch(ifUnusable(undefined)))?.projectId

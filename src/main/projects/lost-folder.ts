@@ -17,7 +17,7 @@ export async function findLostFolder(
   ]
   const hasId = await Promise.all(
     folders.map(async (folder) => {
-      const pkg = await readPackageJson(folder).catch(() => undefined)
+      const pkg = await readPackageJson(folder).catch(ifUnreadable(undefined))
       return pkg?.projectId === id && !isOfAnother(folder)
     }),
   )

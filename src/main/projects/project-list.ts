@@ -3,6 +3,7 @@ import { dirname, isAbsolute, join, resolve } from "node:path"
 import { invalidInput } from "../../shared/failure"
 import type { Plan } from "../../shared/plan/plan"
 import { folderName } from "../files/folder-name"
+import { ifUnreadable } from "../files/if-missing"
 import { missingFolder } from "../files/missing-folder"
 import { updatePackageJson } from "../files/package-json"
 import { exists, leadToOne, realFolder } from "../files/paths"
@@ -181,14 +182,14 @@ export class ProjectList {
 
   /** Whether a project's folder is there, or was found under another name. One that is gone is looked for once. */
   async #find(record: ProjectRecord): Promise<boolean> {
-    if (await exists(record.dir)) {
-      this.#looked.delete(record)
-      return true
-    }
+    const isHere = await exists(record.dir).catch(ifUnreadable(undefined))
+    if (isHere) this.#looked.delete(record)
+    // Where its disk doesn't answer, the project isn't lost: it is looked for nowhere else.
+    if (isHere !== false) return isHere === true
     const looked = this.#looked.get(record) ?? this.follow(record)
     this.#looked.set(record, looked)
     await looked
-    return exists(record.dir)
+    return exists(record.dir).catch(ifUnreadable(false))
   }
 
   /** Takes a project off the list, and with `deleteFiles` moves its folder to the system's trash: first, as it can fail. */
@@ -242,7 +243,7 @@ export class ProjectList {
     this.#opening.set(dir, id)
     const other = this.registry.projects.find((record) => record.id === id)
     if (!other || (await leadToOne(other.dir, dir))) return false
-    if (await exists(join(other.dir, "package.json"))) return true
+    if (await exists(join(other.dir, "package.json")).catch(ifUnreadable(true))) return true
     // Where its disk is there, it was moved. Where that is away, this is a copy of it, but for the folder itself.
     if (await exists(dirname(other.dir))) return false
     return other.inode !== undefined && other.inode !== (await inodeOf(dir))
@@ -254,11 +255,7 @@ export class ProjectList {
   }
 }
 
-const inodeOf = (dir: string): Promise<number | undefined> =>
-  stat(dir).then(
-    ({ ino }) => ino,
-    () => undefined,
-  )
+const inodeOf = (dir: string): Promise<number | undefined> => stat(dir).then(({ ino }) => ino, ifUnreadable(undefined))
 
 function rounded(value: unknown, digits: number): number {
   const number = Math.round(Number(value) * 10 ** digits) / 10 ** digits

@@ -4,6 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { bundleProject, type CompileResult, compileProject, type ProjectBundle } from "../compiler/compile"
 import { changedInThread } from "../compiler/thread-calls"
 import { sha1 } from "../files/content"
+import { ifUnreadable } from "../files/if-missing"
 import { finishJournal, settleMoves } from "../files/journal"
 import { requireFolder } from "../files/missing-folder"
 import { packageTurn } from "../files/package-json"
@@ -199,7 +200,11 @@ export class ProjectState {
     if (arriving) return arriving
     const look = async () => {
       this.#arriving.delete(path)
-      const found = await findFile(path)
+      const found = await findFile(path).catch((error) => {
+        // What can't be read now hasn't gone, and the build looks at it again.
+        if (changesFilm) this.scheduleCompile()
+        return ifUnreadable(undefined)(error)
+      })
       if (!found || this.files.has(path, found)) return
       // While the whole folder is away, nothing in it has changed.
       if (found.text === undefined && !existsSync(join(this.dir, "package.json"))) return
@@ -310,7 +315,8 @@ export class ProjectState {
         const path = join(this.dir, file)
         const digest = result.digests[file]
         if (digest && this.files.textOf(path) === undefined) {
-          this.files.learn(path, { digest, text: (await readText(path)) ?? "" })
+          const text = await readText(path).catch(ifUnreadable(undefined))
+          if (text !== undefined) this.files.learn(path, { digest, text })
         }
       }),
     )

@@ -6,6 +6,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { CompileResult } from "../compiler/compile"
 import { updatePackageJson } from "../files/package-json"
+import { withoutHandles } from "../files/test-no-handles"
 import { readLogs } from "../log/log"
 import type { ProjectRecord } from "../registry/registry"
 import { Workspaces } from "../workspaces/workspaces"
@@ -128,6 +129,14 @@ test("a burst of batches is the app's own work, however its events arrive", asyn
   expect(projects.userEditsSince(project.id, 0).changes).toMatchObject([{ source: "editor" }])
   await projects.undo(project.id)
   expect(await read()).toBe(SOURCE)
+})
+
+test("an undo that can't read the film for a moment changes nothing, and can be done after that", async () => {
+  await setX(20)
+  await expect(withoutHandles(() => projects.undo(project.id))).rejects.toThrow("EMFILE")
+  expect(projects.undoState(project.id).steps).toEqual(["Change x"])
+  expect(await projects.undo(project.id)).toBe(true)
+  expect(await read()).toContain("x={10}")
 })
 
 test("what somebody saves just before a batch is theirs, and no undo goes over it", async () => {

@@ -1,6 +1,7 @@
 import { EventEmitter } from "node:events"
 import { Failure, invalidInput } from "../../shared/failure"
 import { reasonOf } from "../../shared/plain-words"
+import { ifUnreadable } from "../files/if-missing"
 import { requireFolder } from "../files/missing-folder"
 import { serial } from "../files/serial"
 import { ingest } from "../library/footage-store/ingest"
@@ -296,7 +297,7 @@ export class Versions extends EventEmitter<{ changed: [project: string] }> {
   }
 
   async #libraryChanged(repo: Repo, id: string): Promise<void> {
-    await readLibrary(repo.dir).catch(() => {})
+    await readLibrary(repo.dir).catch(ifUnreadable(undefined))
     this.projects.emit("assets", id)
   }
 }

@@ -2,6 +2,7 @@ import { lstat, rm } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { RECORDS_FILE } from "../../shared/publish/job"
+import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { ownFile, ownFolder, readOwn } from "../files/own-files"
 import { sameFile } from "../files/paths"
 import { ConflictError, type Rewrite } from "../files/rewrites"
@@ -70,7 +71,9 @@ export async function writeVersion(
 export async function bringDueFootage(repo: Repo): Promise<boolean> {
   const version = await readOwn(repo.dir, FOOTAGE_DUE)
   if (version === null) return false
-  const manifest = await repo.textOf(version, "assets.yml").catch(() => undefined)
+  const manifest = await repo.textOf(version, "assets.yml").catch(ifUnreadable(null))
+  // The next start tries again.
+  if (manifest === null) return false
   const { relinked } = await relink(repo.dir, manifest)
   await rm(await ownFile(repo.dir, FOOTAGE_DUE), { force: true })
   return relinked.length > 0
@@ -120,7 +123,7 @@ async function linksInTheWay(dir: string, rewrites: readonly Rewrite[]): Promise
   const storedAt = linksInto(stored)
   for (const { path, expect } of rewrites) {
     const abs = join(dir, path)
-    if (expect !== null || !(await lstat(abs).catch(() => undefined))) continue
+    if (expect !== null || !(await lstat(abs).catch(ifMissing(undefined)))) continue
     const bytes = stored.get((await storedAt(abs)) ?? "")
     if (!bytes) {
       throw new Failure(

@@ -2,7 +2,7 @@ import { lstat, readdir, readlink, rename, rm, symlink } from "node:fs/promises"
 import { homedir } from "node:os"
 import { basename, isAbsolute, join } from "node:path"
 import { reasonOf } from "../../shared/plain-words"
-import { ifUnreadable } from "../files/if-missing"
+import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { MadeFiles } from "../files/made-files"
 import { exists, rebase } from "../files/paths"
 import { walkFolder } from "../files/walk-folder"
@@ -30,7 +30,10 @@ export async function moveOldDefaultRoot(registry: Registry): Promise<MovedRoot 
   const from = join(homedir(), FORMER_NAME)
   const to = defaultRoot()
   if (registry.root !== from) return null
-  const isGone = !(await exists(from))
+  const isThere = await exists(from).catch(ifUnreadable(undefined))
+  // The next start looks again.
+  if (isThere === undefined) return null
+  const isGone = !isThere
   const move: WorkspaceMove = isGone
     ? { moved: false }
     : await moveWorkspace(
@@ -50,7 +53,7 @@ export async function moveOldDefaultRoot(registry: Registry): Promise<MovedRoot 
   for (const project of registry.projects) {
     const place = rebase(project.dir, from, to)
     // Somebody else moved the old folder: what is not in the new one shows as missing rather than wrong.
-    if (move.moved || (await exists(place))) project.dir = place
+    if (move.moved || (await exists(place).catch(ifUnreadable(false)))) project.dir = place
   }
   await registry.save()
   log("info", `[projects] ${isGone ? `the workspace ${from} is gone; using` : `moved the workspace ${from} to`} ${to}`)
@@ -59,7 +62,7 @@ export async function moveOldDefaultRoot(registry: Registry): Promise<MovedRoot 
 
 /** Moves a projects folder with all that is in it, and links media again that was linked by its old path. */
 export async function moveWorkspace(from: string, to: string, projects: readonly string[]): Promise<WorkspaceMove> {
-  const folder = await lstat(from).catch(() => undefined)
+  const folder = await lstat(from).catch(ifMissing(undefined))
   if (!folder?.isDirectory()) return { moved: false }
 
   let names: string[] | undefined
@@ -114,7 +117,7 @@ async function linkAgain(folder: string, from: string, to: string, depth = 0): P
     const path = join(folder, entry.name)
     if (entry.isDirectory()) await linkAgain(path, from, to, depth + 1)
     if (!entry.isSymbolicLink()) continue
-    const target = await readlink(path).catch(() => "")
+    const target = await readlink(path).catch(ifUnreadable(""))
     const moved = isAbsolute(target) ? rebase(target, from, to) : target
     if (moved !== target) await replaceLink(path, moved)
   }

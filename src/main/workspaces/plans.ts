@@ -4,8 +4,9 @@ import { isRecord } from "../../shared/is-record"
 import type { Label } from "../../shared/plan/labels"
 import { applyPlanPatch, PLAN_KEYS, type Plan, type PlanPatch, readPlan } from "../../shared/plan/plan"
 import { versionOf } from "../files/file-version"
+import { ifUnreadable, ifUnusable } from "../files/if-missing"
 import { missingFolder } from "../files/missing-folder"
-import { readPackageJson, updatePackageJson } from "../files/package-json"
+import { type PackageJson, readPackageJson, updatePackageJson } from "../files/package-json"
 import type { ProjectRecord } from "../registry/registry"
 
 // Each project's plan, read from its package.json: a list of projects costs one look at each file.
@@ -27,10 +28,15 @@ export class Plans {
     }
     const known = this.#read.get(dir)
     if (known?.stamp === stamp) return known
-    const pkg = await readPackageJson(dir).catch(() => undefined)
-    const read = { stamp, plan: readPlan(pkg?.plan) }
-    this.#read.set(dir, read)
-    return read
+    try {
+      const pkg = await readPackageJson(dir).catch(ifUnusable<PackageJson>({}))
+      const read = { stamp, plan: readPlan(pkg.plan) }
+      this.#read.set(dir, read)
+      return read
+    } catch (error) {
+      // It may be whole, so what was read last goes on, and the next look reads it.
+      return ifUnreadable({ plan: known?.plan })(error)
+    }
   }
 
   /** Whether the plan is another one than when it was last read. */
@@ -80,6 +86,6 @@ export class Plans {
 }
 
 async function stampOf(dir: string): Promise<string | undefined> {
-  const file = await stat(join(dir, "package.json")).catch(() => undefined)
+  const file = await stat(join(dir, "package.json")).catch(ifUnreadable(undefined))
   return file && versionOf(file)
 }

@@ -280,8 +280,8 @@ export class Workspaces extends EventEmitter<WorkspaceEvents> {
     const skipped: string[] = []
     if (change.renamed.size === 0 && change.removed.size === 0) return { updated, skipped }
     for (const project of this.registry.projects.filter((project) => project.workspace === workspace)) {
-      if (!(await exists(project.dir))) continue
       try {
+        if (!(await exists(project.dir))) continue
         const { isWritten } = await this.plans.rewrite(project, ({ labels }) => {
           if (!Array.isArray(labels)) return undefined
           const names = relabel(

@@ -1,5 +1,6 @@
 import { posix } from "node:path"
 import { readSaved, utf8 } from "../../files/content"
+import { ifUnusable } from "../../files/if-missing"
 import { ownFile } from "../../files/own-files"
 import { type PassedOver, SourceFile, UnparseableError } from "./file"
 
@@ -17,9 +18,7 @@ const SCRIPT = /\.[cm]?[jt]sx?$/
 
 /** Null for a file in another encoding: it would come back changed, wherever the edit is. Nothing where no file is. */
 export async function readSource(root: string, path: string): Promise<string | null | undefined> {
-  const bytes = await ownFile(root, path)
-    .then(readSaved)
-    .catch(() => undefined)
+  const bytes = await ownFile(root, path).then(readSaved).catch(ifUnusable(undefined))
   return bytes && utf8(bytes)
 }
 

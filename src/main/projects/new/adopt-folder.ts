@@ -3,6 +3,7 @@ import { basename, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import { resolveEntry } from "../../compiler/compile"
 import { packageName } from "../../files/folder-name"
+import { ifMissing, ifUnusable } from "../../files/if-missing"
 import { jsonText } from "../../files/json"
 import { readPackageJson, updatePackageJson } from "../../files/package-json"
 import { makeHome } from "../../files/paths"
@@ -29,7 +30,7 @@ export async function adoptFolder(
   { docsDir, jsxTypesDir }: AppFolders,
   isTaken: (id: string) => Promise<boolean>,
 ): Promise<{ id: string; name: string }> {
-  const found = await stat(dir).catch(() => undefined)
+  const found = await stat(dir).catch(ifMissing(undefined))
   if (found && !found.isDirectory())
     throw invalidInput(`${dir} is not a folder`, { advice: "Pass the project's folder." })
   await makeHome(dir)
@@ -61,7 +62,8 @@ export async function adoptFolder(
 async function entryOf(dir: string): Promise<string> {
   try {
     return await resolveEntry(dir)
-  } catch {
+  } catch (error) {
+    ifUnusable(undefined)(error)
     // Agents open a new folder and write its first file at the same time.
     await replaceFile(join(dir, "index.tsx"), STARTER, null)
     await replaceFile(join(dir, "tsconfig.json"), jsonText(TSCONFIG), null)

@@ -3,6 +3,7 @@ import { cp, readlink, realpath, rename, rm, symlink } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, normalize, relative } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { freeFolder } from "../../files/folder-name"
+import { ifMissing } from "../../files/if-missing"
 import { JOURNAL } from "../../files/journal"
 import { ownFile } from "../../files/own-files"
 import { updatePackageJson } from "../../files/package-json"
@@ -87,7 +88,7 @@ async function catchUp(state: ProjectState, dir: string, copy: string): Promise<
 async function ownLinks(dir: string, copy: string): Promise<void> {
   const home = await realpath(dir)
   for (const path of (await walk(copy)).links) {
-    const target = await realpath(join(dir, path)).catch(() => undefined)
+    const target = await realpath(join(dir, path)).catch(ifMissing(undefined))
     if (!target || !isBelow(home, target)) continue
     const [link, own] = [join(copy, path), join(copy, relative(home, target))]
     // Such as an export that the film plays.

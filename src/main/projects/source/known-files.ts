@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises"
 import { readSaved, sha1 } from "../../files/content"
+import { ifMissing } from "../../files/if-missing"
 
 // What the app last knew each file of a project to hold. A change on disk that it knows already is its own doing.
 
@@ -65,7 +66,7 @@ export class KnownFiles {
 
 /** What is at a path now; none for a folder. */
 export async function findFile(path: string): Promise<FoundFile | undefined> {
-  const entry = await stat(path).catch(() => undefined)
+  const entry = await stat(path).catch(ifMissing(undefined))
   if (entry?.isDirectory()) return undefined
   // Whoever opens a pipe or a device may wait for ever.
   if (!entry?.isFile()) return { digest: ABSENT }
@@ -74,7 +75,7 @@ export async function findFile(path: string): Promise<FoundFile | undefined> {
   return text === undefined ? { digest: ABSENT } : { digest: sha1(text), text }
 }
 
-/** None for a file that cannot be read. */
+/** None where no file is. */
 export function readText(path: string): Promise<string | undefined> {
-  return readSaved(path).then(String, () => undefined)
+  return readSaved(path).then(String, ifMissing(undefined))
 }

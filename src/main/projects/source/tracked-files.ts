@@ -69,7 +69,7 @@ export async function walkFilm(dir: string, entered: (name: string) => boolean):
   const library = join(dir, LIBRARY)
   const own = await walkFolder(dir, (path, name) => path !== LIBRARY && entered(name))
   // No link is followed.
-  if (!(await lstat(library).catch(() => undefined))?.isDirectory()) return own
+  if (!(await lstat(library).catch(ifMissing(undefined)))?.isDirectory()) return own
   const media = await walkFolder(library, (_path, name) => entered(name))
   const all = (kind: "files" | "links" | "others") => [...own[kind], ...media[kind].map((path) => `${LIBRARY}/${path}`)]
   return { files: all("files"), links: all("links"), others: all("others"), isWhole: own.isWhole && media.isWhole }

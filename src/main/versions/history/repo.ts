@@ -192,10 +192,11 @@ export class Repo {
 
   /** Newest first, from a ref or from the current version. Damaged versions are left out. */
   async log({ limit = 100, ref = "HEAD" }: { limit?: number; ref?: string } = {}): Promise<Version[]> {
-    const newest = await git.resolveRef({ ...this.#at, ref }).catch(() => undefined)
+    const newest =
+      ref === "HEAD" ? await this.head() : await git.resolveRef({ ...this.#at, ref }).catch(() => undefined)
     const versions: Version[] = []
     for (let id = newest; id && versions.length < limit; ) {
-      const version: Version | undefined = await this.version(id).catch(() => this.#before(id!))
+      const version: Version | undefined = await this.version(id).catch(() => this.#asFarAsReadable(id!))
       if (!version) break
       versions.push(version)
       id = version.parent
@@ -268,6 +269,11 @@ export class Repo {
     log("warn", `[versions] ${this.dir}: its newest version can't be read; going on from "${newest.title}"`)
     await git.writeRef({ ...this.#at, ref: `refs/heads/${branch}`, value: newest.id, force: true })
     return true
+  }
+
+  /** A version that could not be read a moment ago, or the one before it. Fails where the disk refuses. */
+  async #asFarAsReadable(id: string): Promise<Version | undefined> {
+    return (await this.#isReadable(id)) ? this.version(id) : this.#before(id)
   }
 
   /** The newest version that can be read before a damaged one, or of all where nothing names one. */
