@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from "node:util"
 import { type MadeFrom, sourceText } from "../../shared/export/made-from"
 import { fileStamp, staleSources } from "../../shared/media/stamp"
 import { sha256 } from "../files/content"
+import { ifMissing } from "../files/if-missing"
 import { readPackageJson } from "../files/package-json"
 import { mediaStamps } from "../library/resolve-media"
 import type { Sources } from "../library/sources"
@@ -63,12 +64,12 @@ export async function exportOfCut(
 }
 
 async function settingsOf({ projects }: CutHost, projectId: string, sceneId: string) {
-  return exportSettings(await readPackageJson(projects.get(projectId).dir).catch(() => ({})), sceneId)
+  return exportSettings(await readPackageJson(projects.get(projectId).dir), sceneId)
 }
 
 /** Whether its file is still the one that was written, and each file that it was made from, too. */
 async function isUnchanged({ sources }: CutHost, { projectId, path, written, madeFrom }: Job): Promise<boolean> {
-  const file = await stat(path).catch(() => undefined)
+  const file = await stat(path).catch(ifMissing(undefined))
   if (!file || fileStamp(file) !== written) return false
   const known = new Map(Object.entries((madeFrom as MadeFrom).files))
   return staleSources(known, await mediaStamps(sources, projectId, [...known.keys()])).length === 0

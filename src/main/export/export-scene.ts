@@ -141,7 +141,7 @@ async function keptExport(
   given?: string | null,
 ): Promise<{ path: string; config: ExportConfig }> {
   const { dir } = projects.get(projectId)
-  const pkg = await readPackageJson(dir).catch(() => ({}))
+  const pkg = await readPackageJson(dir)
   const config = normalizeConfig(exportSettings(pkg, sceneId), given || undefined)
   return { path: await exportTarget(dir, sceneId, config.format, given), config }
 }

@@ -2,6 +2,7 @@ import { realpath } from "node:fs/promises"
 import { dirname, isAbsolute, relative, sep } from "node:path"
 import type { Asset } from "../../shared/media/library"
 import { parseAddress } from "../../shared/media/src-name"
+import { ifUnreadable } from "../files/if-missing"
 import { exists, isBelow } from "../files/paths"
 import type { AssetLibrary } from "../library/asset-library"
 import { OfflineSource } from "../library/library-file"
@@ -41,7 +42,8 @@ export async function goneFootage({ assets, sources }: FootagePlaces, { id }: Pr
     const place = await sources
       .resolveSrc(id, src)
       .catch((error) => (error instanceof OfflineSource ? error.path : undefined))
-    return place !== undefined && !(await exists(place)) && (await exists(dirname(place)))
+    if (place === undefined || (await exists(place).catch(ifUnreadable(true)))) return false
+    return exists(dirname(place)).catch(ifUnreadable(false))
   }
 }
 
@@ -78,8 +80,9 @@ async function sourceName({ projects }: FootagePlaces, { id, dir }: ProjectRecor
     try {
       const [root, file] = await Promise.all([libraryRoot(projects, scope, id).root, abs].map((path) => realpath(path)))
       if (isBelow(root!, file!)) return addressOf({ scope, path: relative(root!, file!).split(sep).join("/") })
-    } catch {
-      // There is no such library.
+    } catch (error) {
+      // There may be no such library.
+      ifUnreadable(undefined)(error)
     }
   }
   return abs

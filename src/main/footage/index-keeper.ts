@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises"
 import { Failure } from "../../shared/failure"
+import { ifUnreadable } from "../files/if-missing"
 import { log } from "../log/log"
 import { FOOTAGE } from "../models/manifests"
 import type { Models } from "../models/models"
@@ -84,7 +85,7 @@ async function newState(
   { src, abs }: FootageFile,
   known?: { size: number; mtimeMs: number },
 ): Promise<string | undefined> {
-  const now = await stat(abs).catch(() => undefined)
+  const now = await stat(abs).catch(ifUnreadable(undefined))
   if (!now || (now.size === known?.size && now.mtimeMs === known.mtimeMs)) return undefined
   return `${src}:${abs}:${now.size}:${now.mtimeMs}`
 }

@@ -57,8 +57,8 @@ export class Sidecar {
     try {
       const file = decodeVectors(await readFile(join(this.dir, name)))
       return file?.model === FOOTAGE.id ? file : undefined
-    } catch {
-      return undefined
+    } catch (error) {
+      return ifUnreadable(undefined)(error)
     }
   }
 

@@ -2,6 +2,7 @@ import { join } from "node:path"
 import { isDeepStrictEqual } from "node:util"
 import { isRecord } from "../../shared/is-record"
 import type { AssetProbe } from "../../shared/media/assets"
+import { ifUnreadable } from "../files/if-missing"
 import { jsonText } from "../files/json"
 import { ownFile, readOwnJson } from "../files/own-files"
 import { writeFileAtomic } from "../files/write-file"
@@ -22,7 +23,7 @@ class KnownFiles {
   readonly #known = new Map<string, Promise<Record<string, KnownMedia>>>()
 
   async get(projectDir: string, address: string): Promise<KnownMedia | undefined> {
-    return (await this.#of(projectDir))[address]
+    return (await this.#of(projectDir).catch(ifUnreadable<Record<string, KnownMedia>>({})))[address]
   }
 
   async note(projectDir: string, media: Record<string, KnownMedia>): Promise<void> {
@@ -39,6 +40,8 @@ class KnownFiles {
         isRecord(kept) ? (kept as Record<string, KnownMedia>) : {},
       )
     this.#known.set(projectDir, known)
+    // One that can't be read now may be whole, and is not written over.
+    known.catch(() => this.#known.delete(projectDir))
     return known
   }
 }

@@ -2,6 +2,7 @@ import { realpath } from "node:fs/promises"
 import { dirname, isAbsolute, join } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import type { LibraryScope } from "../../shared/media/src-name"
+import { ifUnreadable } from "../files/if-missing"
 import { insideRoot, isTaken } from "../files/paths"
 
 // Nothing that a library's address names may lie outside the library's folder, neither by ".." nor by a link.
@@ -40,7 +41,7 @@ export async function libraryFile(root: string, scope: LibraryScope, path: strin
   const address = `${scope}:${path}`
   const file = join(root, ...libraryPath(scope, path).split("/"))
   const nearest = await nearestEntry(file, root)
-  const real = await realpath(nearest).catch(() => undefined)
+  const real = await realpath(nearest).catch(ifUnreadable(undefined))
   if (!real) {
     if (nearest === root) return file
     throw new OfflineSource(`${address} is a link whose file has gone. Import the file again.`, file)

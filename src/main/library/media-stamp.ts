@@ -10,6 +10,7 @@ import { fileStamp } from "../../shared/media/stamp"
 import { remember } from "../../shared/remember"
 import { sha1 } from "../files/content"
 import { type FileVersion, fileVersion } from "../files/file-version"
+import { ifMissing } from "../files/if-missing"
 import { probe } from "../media/probe"
 import { takeStamp } from "../media/take-stamp"
 
@@ -36,7 +37,7 @@ export async function stampOfAll(
   paths: readonly string[],
   stampOf: (found: Stats) => string = fileStamp,
 ): Promise<string> {
-  const stamps = await Promise.all(paths.map((path) => turn(() => stat(path).then(stampOf, () => "gone"))))
+  const stamps = await Promise.all(paths.map((path) => turn(() => stat(path).then(stampOf, ifMissing("gone")))))
   return sha1(stamps.map((stamp, i) => `${paths[i]} ${stamp}`).join("\n"))
 }
 

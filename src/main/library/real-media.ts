@@ -2,6 +2,7 @@ import { open, readFile, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { kindOf } from "../../shared/media/assets"
+import { ifMissing } from "../files/if-missing"
 import { walkFolder } from "../files/walk-folder"
 import { probe } from "../media/probe"
 
@@ -36,7 +37,7 @@ export async function firstOther(path: string): Promise<string | undefined> {
   if (!(await stat(path)).isDirectory()) return (await isMedia(path)) ? undefined : path
   const { files, links } = await walkFolder(path, (_path, name) => !name.startsWith("."))
   for (const name of [...files, ...links].filter((name) => !basename(name).startsWith("."))) {
-    const found = await stat(join(path, name)).catch(() => undefined)
+    const found = await stat(join(path, name)).catch(ifMissing(undefined))
     const other = found && (await firstOther(join(path, name)))
     if (other !== undefined) return other
   }

@@ -13,6 +13,7 @@ import {
 import type { ResolvedInfo, ResolvedMedia } from "../../shared/media/resolved-media"
 import { isWebAddress, parseAddress } from "../../shared/media/src-name"
 import type { Stamp } from "../../shared/media/stamp"
+import { ifUnreadable } from "../files/if-missing"
 import { probe } from "../media/probe"
 import { knownMedia } from "./known-media"
 import { OfflineSource } from "./library-file"
@@ -28,7 +29,7 @@ export async function resolveMedia(sources: Sources, project: string | undefined
     return lastKnown(sources, project, src, error)
   }
   if (isWebAddress(abs)) return { abs, info: { type: "remote" } }
-  const file = await stat(abs).catch(() => undefined)
+  const file = await stat(abs).catch(ifUnreadable(undefined))
   if (!file) return offlineAsset(sources, project, src, abs)
   const stamp = await mediaStamp(abs)
   if (file.isDirectory()) return { abs, stamp, info: await sequenceInfo(abs) }

@@ -5,6 +5,7 @@ import { Failure, invalidInput } from "../../shared/failure"
 import type { AssetKind, AssetProbe } from "../../shared/media/assets"
 import { isEndlessDrawing } from "../../shared/media/endless-drawing"
 import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/media/src-name"
+import { ifUnreadable } from "../files/if-missing"
 import { exists, fromHome, isTaken } from "../files/paths"
 import { endOfAddress } from "../media/web-source"
 import { repairLink } from "./footage-store/links"
@@ -41,7 +42,7 @@ export class Sources {
   /** The absolute path, or the web address, that a src names. Its file may be missing all the same. */
   async resolveSrc(project: string | undefined, src: string): Promise<string> {
     const place = await this.#find(project, src)
-    const found = isWebAddress(place) ? undefined : await stat(place).catch(() => undefined)
+    const found = isWebAddress(place) ? undefined : await stat(place).catch(ifUnreadable(undefined))
     if (!found || found.isFile() || found.isDirectory()) return place
     // Whoever opens a pipe or a device may wait for ever.
     throw invalidInput(`${src} is a device or a pipe, not a media file. Name a file.`)
@@ -80,7 +81,7 @@ export class Sources {
   async #resolveAddress(project: string | undefined, { scope, path }: LibraryAddress): Promise<string> {
     const { root, label } = libraryRoot(this.projects, scope, project)
     const file = await libraryFile(root, scope, path)
-    if (await exists(file)) return file
+    if (await exists(file).catch(ifUnreadable(false))) return file
     throw new OfflineSource(
       `${scope}:${path} is offline: there is no such file in ${label} (${root}). Put the file back in that folder, import it into the library again, or point the clip at another file.`,
       file,

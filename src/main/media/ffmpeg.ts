@@ -178,7 +178,9 @@ export function spawnFailure(bin: string, error: NodeJS.ErrnoException): Failure
 }
 
 export function ffmpegFailure(stderr: string, code: number | null, lines: number): Failure {
-  return new Failure("failed", `ffmpeg failed: ${lastLines(stderr, lines) || `exit ${code}`}`)
+  // What the system has ended tells nothing of the file.
+  const kind = code === null ? "unavailable" : "failed"
+  return new Failure(kind, `ffmpeg failed: ${lastLines(stderr, lines) || `exit ${code}`}`)
 }
 
 /** Why a signal was aborted, where someone said so. */
@@ -216,7 +218,7 @@ export function askFfmpeg<T>(question: string, ask: () => Promise<T>): Promise<T
 
 /** Whether this machine's ffmpeg has a decoder or an encoder. */
 export async function ffmpegHas(kind: "decoder" | "encoder", name: string): Promise<boolean> {
-  const list = await askFfmpeg(`-${kind}s`, () => ffmpeg([`-${kind}s`])).catch(() => "")
+  const list = await askFfmpeg(`-${kind}s`, () => ffmpeg([`-${kind}s`]))
   return new RegExp(`^ [A-Z.]{6} ${name} `, "m").test(String(list))
 }
 

@@ -29,7 +29,10 @@ async function sounds(path: string, track: number, duration: number): Promise<bo
   const graph = `${parts}concat=n=${starts.length}:v=0:a=1`
   const output = ["-ac", "1", "-ar", String(RATE), "-f", "s16le", "pipe:1"]
   // What can't be decoded can't be heard either.
-  const bytes = await ffmpeg([...inputs, "-filter_complex", graph, ...output]).catch(() => Buffer.alloc(0))
+  const bytes = await ffmpeg([...inputs, "-filter_complex", graph, ...output]).catch((error) => {
+    if (error.code === "unavailable") throw error
+    return Buffer.alloc(0)
+  })
   for (let at = 0; at + 2 <= bytes.length; at += 2) if (Math.abs(bytes.readInt16LE(at)) > SOUNDS) return true
   return false
 }

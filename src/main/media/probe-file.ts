@@ -10,6 +10,7 @@ import {
   type ProbeResult,
   type ProbeTrack,
 } from "../../shared/media/probe"
+import { ifUnusable } from "../files/if-missing"
 import { drawingFacts } from "./drawing"
 import { ffprobe, PROBE_TIMEOUT_MS } from "./ffmpeg"
 import { fileEnd, type Packet, READ_END } from "./file-end"
@@ -116,8 +117,8 @@ async function lottieFacts(path: string): Promise<Partial<ProbeResult> | undefin
   try {
     const { width, height, fps, duration } = readLottie(await readFile(path, "utf8"))
     return { type: "lottie", format: "lottie", width, height, fps, duration }
-  } catch {
-    return undefined
+  } catch (error) {
+    return ifUnusable(undefined)(error)
   }
 }
 

@@ -1,6 +1,7 @@
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import type { ProbeResult } from "../../shared/media/probe"
+import { ifUnreadable } from "../files/if-missing"
 import { readJson } from "../files/json"
 import { writeFileAtomic } from "../files/write-file"
 
@@ -51,12 +52,14 @@ export class ProbeStore {
   }
 
   #load(): Promise<Map<string, Entry>> {
-    this.#entries ??= readJson<unknown>(this.file, {}).then(
-      (kept) =>
-        new Map(
-          Object.entries(isRecord(kept) ? kept : {}).filter((entry): entry is [string, Entry] => isEntry(entry[1])),
-        ),
-    )
+    this.#entries ??= readJson<unknown>(this.file, {})
+      .catch(ifUnreadable({}))
+      .then(
+        (kept) =>
+          new Map(
+            Object.entries(isRecord(kept) ? kept : {}).filter((entry): entry is [string, Entry] => isEntry(entry[1])),
+          ),
+      )
     return this.#entries
   }
 }

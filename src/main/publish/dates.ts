@@ -1,6 +1,7 @@
 import type { Plan, PlanPatch } from "../../shared/plan/plan"
 import { heldVideo, isOut, isScheduled, localIso, publishInstant } from "../../shared/publish/schedule"
 import { datesNow, firstOf, planFor, type VideoDates, without } from "../../shared/publish/video-dates"
+import { ifUnreadable } from "../files/if-missing"
 import { serial } from "../files/serial"
 import { youtubeDraftsOf } from "./drafts"
 import { publishedOf, recordsOf, saveVideoDates, videoDatesOf } from "./records"
@@ -121,11 +122,11 @@ export interface VideoDate {
 
 /** What can't be read is told by whoever publishes. */
 export async function shownDates(dir: string, plan: Plan | undefined, publishTime: string): Promise<ShownDates> {
-  const { records, dates } = await publishedOf(dir).catch(() => ({ records: [], dates: {} as VideoDates }))
+  const { records, dates } = await publishedOf(dir).catch(ifUnreadable({ records: [], dates: {} as VideoDates }))
   const isOut = plan?.stage === "published"
   const first = isOut ? undefined : firstOf(dates)
   const others = Object.entries(dates).filter(([scene]) => scene !== first)
-  const drafts = others.length > 0 ? await youtubeDraftsOf(dir).catch(() => undefined) : undefined
+  const drafts = others.length > 0 ? await youtubeDraftsOf(dir).catch(ifUnreadable(undefined)) : undefined
   const confirmed = isOut ? undefined : heldVideo(records, first)?.publishAt
   const wanted = plan?.publishAt
   const isMoving = confirmed !== undefined && publishInstant(wanted, publishTime) !== Date.parse(confirmed)

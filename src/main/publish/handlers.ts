@@ -8,6 +8,7 @@ import { validPublishAt, validTime } from "../../shared/plan/publish-date"
 import { checkYouTubeFile, type Problem, YOUTUBE } from "../../shared/publish/checks"
 import type { Dialogs, System } from "../../shell/shell"
 import { currentExport } from "../export/current-export"
+import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { ownFile } from "../files/own-files"
 import { writeFileAtomic } from "../files/write-file"
 import type { AssetLibrary } from "../library/asset-library"
@@ -66,7 +67,7 @@ export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: S
     },
     "publish:check-file": async (project: string, file: string) => {
       const dir = dirOf(project)
-      const facts = await mediaFacts(text(file)).catch(() => null)
+      const facts = await mediaFacts(text(file)).catch(ifMissing(null))
       if (!facts) {
         const message = `Pelmor cannot read ${basename(text(file))}. Choose another file.`
         const problem: Problem = { field: "file", level: "error", message }
@@ -157,7 +158,7 @@ export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: S
     "publish:image": async (project: string, name: string) => {
       const path = resolve(dirOf(project), text(name))
       const type = { ".png": "png", ".jpg": "jpeg", ".jpeg": "jpeg" }[extname(path).toLowerCase()]
-      const file = await stat(path).catch(() => undefined)
+      const file = await stat(path).catch(ifUnreadable(undefined))
       if (!type || !file?.isFile() || file.size > IMAGE_MAX) return null
       return `data:image/${type};base64,${(await readFile(path)).toString("base64")}`
     },

@@ -3,6 +3,7 @@ import type { Platform } from "../../shared/publish/draft"
 import { type PublishRecord, RECORDS_FILE } from "../../shared/publish/job"
 import { isScheduled } from "../../shared/publish/schedule"
 import type { VideoDates } from "../../shared/publish/video-dates"
+import { ifUnreadable } from "../files/if-missing"
 import { jsonText, parseJsonStrict, requireObject } from "../files/json"
 import { ownFile, readOwn } from "../files/own-files"
 import { serial } from "../files/serial"
@@ -16,7 +17,7 @@ type File = Record<string, unknown>
 export const recordsOf = async (dir: string): Promise<PublishRecord[]> => recordsIn(await readRecordsFile(dir))
 
 /** The same for people to look at. */
-export const readRecords = (dir: string): Promise<PublishRecord[]> => recordsOf(dir).catch(() => [])
+export const readRecords = (dir: string): Promise<PublishRecord[]> => recordsOf(dir).catch(ifUnreadable([]))
 
 /** When the video of each scene is to go out. */
 export const videoDatesOf = async (dir: string): Promise<VideoDates> => datesIn(await readRecordsFile(dir))

@@ -5,6 +5,7 @@ import { readYouTubeDraft, type YouTubeDraft } from "../../shared/publish/draft"
 import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
 import { effectiveDraft, heldVideo } from "../../shared/publish/schedule"
 import { type CutHost, currentExport, exportOfCut } from "../export/current-export"
+import { ifMissing } from "../files/if-missing"
 import { videoPlan } from "./dates"
 import { notPublishable, youtubeDraftOf } from "./drafts"
 import { isOver, type OwnVideo, partsOf, withStepsToDo } from "./job"
@@ -46,7 +47,7 @@ export async function heldVideosFor(
   const held = await host.publishing.heldVideos(projectId, sceneId)
   if (held.length === 0) return []
   const path = file ?? (await currentExport(host, projectId, sceneId))?.path
-  const size = path && (await stat(path).catch(() => undefined))?.size
+  const size = path && (await stat(path).catch(ifMissing(undefined)))?.size
   return held.map((video) => ({ ...video, isThisCut: video.file === path && video.size === size }))
 }
 

@@ -108,9 +108,7 @@ async function render(host: ExportToolHost, project: ProjectRecord, asked: Asked
 }
 
 async function settingsFor(presets: UserPresets, { dir }: ProjectRecord, { scene, preset, loudness }: Asked) {
-  const settings = preset
-    ? await presetSettings(presets, preset)
-    : exportSettings(await readPackageJson(dir).catch(() => ({})), scene)
+  const settings = preset ? await presetSettings(presets, preset) : exportSettings(await readPackageJson(dir), scene)
   return loudness === undefined ? settings : { ...settings, audio: { ...settings?.audio, loudness } }
 }
 

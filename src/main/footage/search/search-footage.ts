@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises"
 import pLimit from "p-limit"
 import { canceled, Failure } from "../../../shared/failure"
+import { ifUnreadable } from "../../files/if-missing"
 import { type Embedder, modelFailure } from "../embedder"
 import type { FootageFile } from "../index-footage"
 import { Sidecar } from "../sidecar"
@@ -106,7 +107,7 @@ async function searchable(
   const asked = [...sidecar.files].filter(([src]) => !only || only.has(src))
   const found = await turn.map(asked, async ([src, { hash, size, mtimeMs }]) => {
     const abs = await resolve(src)
-    const now = abs === undefined ? undefined : await stat(abs).catch(() => undefined)
+    const now = abs === undefined ? undefined : await stat(abs).catch(ifUnreadable(undefined))
     const isAway = !now && !(await isGone(src))
     return { src, hash, isAway, abs: now?.size === size && now.mtimeMs === mtimeMs ? abs : undefined }
   })

@@ -2,6 +2,7 @@ import type { Stats } from "node:fs"
 import { chmod, constants, copyFile, link, lstat, open, realpath, rename, rm, utimes } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
+import { ifMissing } from "../../files/if-missing"
 import { filesBeingWritten } from "../../files/open-files"
 import { realFolder } from "../../files/paths"
 import { moveOver, removeStaleTemps, tempPath } from "../../files/write-file"
@@ -76,7 +77,7 @@ export async function ingest(
   }
   for (const path of files) {
     const abs = join(assetsDir(dir), path)
-    const entry = await lstat(abs).catch(() => undefined)
+    const entry = await lstat(abs).catch(ifMissing(undefined))
     if (!entry?.isFile()) continue
     const skip = (why: string) => void result.skipped.push({ path, why })
 
@@ -110,7 +111,7 @@ export async function ingest(
   let room = COPIED_MAX
   for (const path of fresh) {
     const abs = join(assetsDir(dir), path)
-    const size = (await lstat(abs).catch(() => undefined))?.size ?? 0
+    const size = (await lstat(abs).catch(ifMissing(undefined)))?.size ?? 0
     const why = await keepCopy(dir, abs, stored, size > room)
     if (size <= room) room -= size
     if (why) result.skipped.push({ path, why })
@@ -183,7 +184,7 @@ async function settleOnDisk(path: string): Promise<void> {
 }
 
 async function hasChanged(abs: string, { ino, size, mtimeMs }: Stats): Promise<boolean> {
-  const now = await lstat(abs).catch(() => undefined)
+  const now = await lstat(abs).catch(ifMissing(undefined))
   return now?.ino !== ino || now.size !== size || now.mtimeMs !== mtimeMs
 }
 

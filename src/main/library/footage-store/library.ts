@@ -1,6 +1,7 @@
 import { lstat, realpath } from "node:fs/promises"
 import { basename, join } from "node:path"
 import pLimit from "p-limit"
+import { ifMissing, ifUnreadable } from "../../files/if-missing"
 import { walkFolder } from "../../files/walk-folder"
 
 /** How programs name files that are on their way. */
@@ -36,7 +37,9 @@ const READ_AT_ONCE = 16
 /** The links of a project's library, by where they lead. Those to what is away are left out. */
 export async function linksOf(dir: string): Promise<Map<string, string>> {
   const { links } = await libraryEntries(dir)
-  const targets = await pLimit(READ_AT_ONCE).map(links, (path) => realpath(join(assetsDir(dir), path)).catch(() => ""))
+  const targets = await pLimit(READ_AT_ONCE).map(links, (path) =>
+    realpath(join(assetsDir(dir), path)).catch(ifUnreadable("")),
+  )
   return new Map(links.flatMap((path, i) => (targets[i] ? [[targets[i], path]] : [])))
 }
 
@@ -50,5 +53,5 @@ export async function isLinkedIn(dir: string, path: string): Promise<boolean> {
 }
 
 async function isLink(path: string): Promise<boolean> {
-  return (await lstat(path).catch(() => undefined))?.isSymbolicLink() ?? false
+  return (await lstat(path).catch(ifMissing(undefined)))?.isSymbolicLink() ?? false
 }

@@ -1,6 +1,7 @@
-import { chmod, copyFile, link, lstat, readFile, readlink, rm, stat, symlink } from "node:fs/promises"
+import { chmod, copyFile, link, lstat, readFile, rm, stat, symlink } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
-import { exists, insideRoot } from "../../files/paths"
+import { ifMissing } from "../../files/if-missing"
+import { exists, insideRoot, linkText } from "../../files/paths"
 import { moveOver, tempPath } from "../../files/write-file"
 import { TEXT_FILE, TEXT_MAX, textAsset } from "../../projects/source/tracked-files"
 import { idOfStoreName, storedFiles } from "./store"
@@ -53,8 +54,8 @@ export async function isTextFile(abs: string): Promise<boolean> {
   try {
     const entry = await stat(abs)
     return entry.isFile() && entry.size <= TEXT_MAX && textAsset(name, entry.size, await readFile(abs))
-  } catch {
-    return false
+  } catch (error) {
+    return ifMissing(false)(error)
   }
 }
 
@@ -62,9 +63,9 @@ export async function isTextFile(abs: string): Promise<boolean> {
 export function linksInto(stored: ReadonlyMap<string, string>): (abs: string) => Promise<string | null> {
   let twins: Promise<Map<string, string>> | undefined
   return async (abs) => {
-    const text = await readlink(abs).catch(() => null)
-    if (text !== null) return idOfLink(text)
-    const entry = await lstat(abs, { bigint: true }).catch(() => undefined)
+    const text = await linkText(abs)
+    if (text !== undefined) return idOfLink(text)
+    const entry = await lstat(abs, { bigint: true }).catch(ifMissing(undefined))
     if (!entry?.isFile() || entry.nlink === 1n) return null
     twins ??= idsByFile(stored)
     return (await twins).get(`${entry.dev}:${entry.ino}`) ?? null
@@ -76,7 +77,7 @@ export function linksInto(stored: ReadonlyMap<string, string>): (abs: string) =>
  * False for anything else.
  */
 export async function repairLink(dir: string, abs: string): Promise<boolean> {
-  const read = () => readlink(abs).catch(() => "")
+  const read = async () => (await linkText(abs)) ?? ""
   const text = await read()
   const id = idOfLink(text)
   // What lies in a folder that is linked in stays as it is.
@@ -95,7 +96,7 @@ function idOfLink(text: string): string | null {
 async function idsByFile(stored: ReadonlyMap<string, string>): Promise<Map<string, string>> {
   const ids = new Map<string, string>()
   for (const [id, path] of stored) {
-    const entry = await lstat(path, { bigint: true }).catch(() => undefined)
+    const entry = await lstat(path, { bigint: true }).catch(ifMissing(undefined))
     if (entry) ids.set(`${entry.dev}:${entry.ino}`, id)
   }
   return ids

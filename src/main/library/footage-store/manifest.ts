@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises"
 import { isRecord } from "../../../shared/is-record"
+import { ifUnreadable } from "../../files/if-missing"
 import { parseManifest, recordsOf } from "../manifest/manifest"
 import { contentId, stampOf } from "./content-id"
 
@@ -30,8 +31,8 @@ export async function idOf(source: string): Promise<string | undefined> {
   try {
     const entry = await stat(source)
     return entry.isFile() ? await contentId(stampOf(source, entry)) : undefined
-  } catch {
-    return undefined
+  } catch (error) {
+    return ifUnreadable(undefined)(error)
   }
 }
 

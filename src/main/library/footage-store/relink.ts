@@ -1,5 +1,6 @@
 import { lstat, readlink, rm } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, resolve } from "node:path"
+import { ifMissing, ifUnreadable } from "../../files/if-missing"
 import { exists, insideRoot, makeFolder } from "../../files/paths"
 import { TEXT_FILE } from "../../projects/source/tracked-files"
 import { stampOf } from "./content-id"
@@ -62,7 +63,7 @@ async function linkWanted(dir: string, wanted: readonly LibraryFile[]): Promise<
   let storedAt = linksInto(stored)
 
   async function put(abs: string, { id, source }: LibraryFile): Promise<"stays" | "relinked" | "missing"> {
-    const here = await lstat(abs).catch(() => undefined)
+    const here = await lstat(abs).catch(ifMissing(undefined))
     const hereId = await storedAt(abs)
     if (id && hereId === id) {
       const bytes = stored.get(id)
@@ -96,7 +97,7 @@ async function linkWanted(dir: string, wanted: readonly LibraryFile[]): Promise<
     if (!abs) continue
     const outcome = await put(abs, file).catch(() => "missing" as const)
     // The drive that a link leads to may be away.
-    if (!(await exists(abs))) result.missing.push(file.path)
+    if (!(await exists(abs).catch(ifUnreadable(false)))) result.missing.push(file.path)
     else if (outcome !== "stays") result[outcome].push(file.path)
   }
   return result

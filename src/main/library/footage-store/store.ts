@@ -1,5 +1,7 @@
+import type { Dirent } from "node:fs"
 import { lstat, readdir } from "node:fs/promises"
 import { extname, join } from "node:path"
+import { ifUnreadable, ifUnusable } from "../../files/if-missing"
 import { ownFile, ownFolder, readOwn } from "../../files/own-files"
 import { makeFolder } from "../../files/paths"
 import { writeFileAtomic } from "../../files/write-file"
@@ -42,7 +44,7 @@ export async function storedFiles(dir: string): Promise<Map<string, string>> {
   const files = new Map<string, string>()
   const entries = await ownFolder(dir, STORE)
     .then((folder) => readdir(folder, { withFileTypes: true }))
-    .catch(() => [])
+    .catch(ifUnusable<Dirent[]>([]))
   for (const entry of entries) {
     const id = idOfStoreName(entry.name)
     if (id && entry.isFile() && !files.has(id)) files.set(id, join(storeDir(dir), entry.name))
@@ -69,14 +71,7 @@ export async function idInStore(
 
 export async function storeSize(dir: string): Promise<number> {
   const paths = [...(await storedFiles(dir)).values()]
-  const sizes = await Promise.all(
-    paths.map((path) =>
-      lstat(path).then(
-        ({ size }) => size,
-        () => 0,
-      ),
-    ),
-  )
+  const sizes = await Promise.all(paths.map((path) => lstat(path).then(({ size }) => size, ifUnreadable(0))))
   return sizes.reduce((sum, size) => sum + size, 0)
 }
 

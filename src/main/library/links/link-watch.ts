@@ -136,7 +136,7 @@ export class LinkWatch {
 /** The folder that holds a path, or the nearest one above that is there. */
 export async function watchFolderFor(target: string): Promise<string | undefined> {
   const folder = dirname(target)
-  const found = await stat(folder).catch(() => undefined)
+  const found = await stat(folder).catch(ifUnreadable(undefined))
   if (found?.isDirectory()) return folder
   return folder === dirname(folder) ? undefined : watchFolderFor(folder)
 }
@@ -149,8 +149,8 @@ const WRITING_MS = 2000
 
 /** Of a folder, what lies in it counts as well: programs write the same frames anew. */
 async function stampOf(target: string): Promise<string | undefined> {
-  const found = await stat(target).catch(() => undefined)
-  if (!found?.isDirectory()) return found && mediaStamp(target, found).catch(() => undefined)
+  const found = await stat(target).catch(ifUnreadable(undefined))
+  if (!found?.isDirectory()) return found && mediaStamp(target, found).catch(ifUnreadable(undefined))
   const names = (await readdir(target).catch(ifUnreadable([]))).filter(
     (name) => !name.startsWith(".") && !isDownload(name),
   )

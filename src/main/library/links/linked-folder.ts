@@ -1,6 +1,7 @@
 import { lstat } from "node:fs/promises"
 import { join } from "node:path"
 import type { Asset } from "../../../shared/media/library"
+import { ifMissing } from "../../files/if-missing"
 
 // The files of a linked folder are listed one by one, but only the link belongs to the project.
 
@@ -9,7 +10,7 @@ export async function linkedFolderOf(dir: string, path: string): Promise<string 
   const names = path.split("/")
   for (let depth = 1; depth < names.length; depth++) {
     const folder = names.slice(0, depth).join("/")
-    const entry = await lstat(join(dir, "assets", folder)).catch(() => undefined)
+    const entry = await lstat(join(dir, "assets", folder)).catch(ifMissing(undefined))
     if (entry?.isSymbolicLink()) return folder
   }
 }

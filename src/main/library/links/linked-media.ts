@@ -2,6 +2,7 @@ import { readlink, realpath } from "node:fs/promises"
 import { dirname, join, resolve } from "node:path"
 import { isRecord } from "../../../shared/is-record"
 import { readAppState, writeAppState } from "../../files/app-state"
+import { ifMissing, ifUnreadable } from "../../files/if-missing"
 import { jsonText } from "../../files/json"
 import { exists, isBelow, realFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
@@ -51,7 +52,7 @@ export class LinkedMedia {
 
   async #lookAgain(linked: Linked): Promise<void> {
     for (const { id, dir } of this.#projects) {
-      if (!linked[UNSEEN]?.includes(id) || !(await exists(dir))) continue
+      if (!linked[UNSEEN]?.includes(id) || !(await exists(dir).catch(ifUnreadable(false)))) continue
       const links = await outsideLinks(dir)
       linked[UNSEEN] = linked[UNSEEN].filter((unseen) => unseen !== id)
       linked[id] = [...new Set([...(linked[id] ?? []), ...links])]
@@ -84,6 +85,6 @@ export async function outsideLinks(dir: string): Promise<string[]> {
     return realFolder(resolve(holder, await readlink(entry)))
   }
   // One that has gone meanwhile leads nowhere.
-  const targets = await Promise.all(links.map((path) => targetOf(join(assetsDir(dir), path)).catch(() => home)))
+  const targets = await Promise.all(links.map((path) => targetOf(join(assetsDir(dir), path)).catch(ifMissing(home))))
   return targets.filter((target) => !isBelow(home, target))
 }

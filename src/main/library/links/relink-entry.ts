@@ -1,6 +1,7 @@
 import { lstat } from "node:fs/promises"
 import { join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
+import { ifMissing } from "../../files/if-missing"
 import { makeFolder, sameFile } from "../../files/paths"
 import { replaceLink } from "./place-link"
 
@@ -13,7 +14,7 @@ export async function relinkEntry(dir: string, path: string, target: string): Pr
   for (let depth = 1; depth <= names.length; depth++) {
     const [link, below] = [names.slice(0, depth).join("/"), names.slice(depth).join("/")]
     const entry = join(dir, "assets", link)
-    const here = await lstat(entry).catch(() => undefined)
+    const here = await lstat(entry).catch(ifMissing(undefined))
     if (!here && below) await makeFolder(entry)
     if (below && !here?.isSymbolicLink()) continue
     if (here && !here.isSymbolicLink()) {

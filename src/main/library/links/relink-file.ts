@@ -3,7 +3,7 @@ import { basename, dirname, isAbsolute, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import { kindOf } from "../../../shared/media/assets"
 import { type Asset, type Library, notListed } from "../../../shared/media/library"
-import { ifUnreadable } from "../../files/if-missing"
+import { ifMissing, ifUnreadable } from "../../files/if-missing"
 import { probe } from "../../media/probe"
 import { entryOf, entryTurn } from "../move-asset"
 import { relinkEntry } from "./relink-entry"
@@ -29,7 +29,7 @@ export async function relinkFile(
 ): Promise<{ asset: Asset; place: string; link: string }> {
   if (!isAbsolute(target)) throw invalidInput("The file to relink to must be an absolute path")
   await entryOf(dir, path, `${path} would be outside the project`)
-  const found = await stat(target).catch(() => undefined)
+  const found = await stat(target).catch(ifMissing(undefined))
   const asset = assets.find((asset) => asset.path === path)
   const isSequence = asset?.kind === "sequence"
   const isItsFolder = isSequence && found?.isDirectory()
@@ -53,7 +53,7 @@ function requireKind({ path, kind }: Asset, target: string): void {
 }
 
 export async function lengthNote({ path, probed }: Asset, target: string): Promise<string | undefined> {
-  const now = (await probe(target).catch(() => undefined))?.duration
+  const now = (await probe(target).catch(ifUnreadable(undefined)))?.duration
   const before = probed?.duration
   if (!now || !before || Math.abs(now - before) <= SAME_LENGTH_SECONDS) return undefined
   return `${basename(path)} is ${now.toFixed(1)} s long and the old file was ${before.toFixed(1)} s, so clips may now end early or show other frames.`

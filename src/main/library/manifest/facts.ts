@@ -2,6 +2,7 @@ import pLimit from "p-limit"
 import { isRecord } from "../../../shared/is-record"
 import type { AssetKind, AssetProbe } from "../../../shared/media/assets"
 import { sha1 } from "../../files/content"
+import { ifUnreadable } from "../../files/if-missing"
 import { contentId } from "../footage-store/content-id"
 import { linksInto } from "../footage-store/links"
 import { idInStore } from "../footage-store/store"
@@ -24,6 +25,8 @@ type Probed = Required<Omit<Facts, "id">>
 /** Not as many as could be: a clip that somebody opens meanwhile needs its turn, too. */
 const READ_AT_ONCE = 6
 
+const AGAIN_MS = 30_000
+
 /** What was read in this run, by the state of the file. */
 export class Readings<T> {
   readonly #done = new Map<string, T>()
@@ -34,11 +37,16 @@ export class Readings<T> {
     return this.#done.get(key)
   }
 
-  read(key: string, read: () => Promise<T>): Promise<void> {
+  /** What can't be read now is read again after a while. Until then something else stands for it. */
+  read(key: string, read: () => Promise<T>, standIn: T): Promise<void> {
     const running =
       this.#running.get(key) ??
       this.#turn(async () => {
-        this.#done.set(key, await read())
+        const value = await read().catch((error) => {
+          setTimeout(() => this.#done.delete(key), AGAIN_MS).unref()
+          return ifUnreadable(standIn)(error)
+        })
+        this.#done.set(key, value)
         this.#running.delete(key)
       })
     this.#running.set(key, running)
@@ -72,18 +80,19 @@ export function learnFacts(
     const same = record && isUnchanged(file, record) ? record : undefined
     const stamp = `${file.source}:${file.version}`
 
-    let id = file.keptId ?? (isTouched(file) ? undefined : same?.id)
+    const knownId = same?.id === unreadId(file) ? undefined : same?.id
+    let id = file.keptId ?? (isTouched(file) ? undefined : knownId)
     // Other bytes may have been stored under its id since.
     const twin = file.keptId || file.isLinked || !id ? undefined : stored.get(id)
     if (id === undefined || twin) {
       const key = twin ? `${stamp}:${twin}` : stamp
       id = ids.known(key)
-      if (id === undefined) reading.ids.push(ids.read(key, () => idOf(file, stored, storedAt)))
+      if (id === undefined) reading.ids.push(ids.read(key, () => idOf(file, stored, storedAt), unreadId(file)))
     }
 
     const isStill = same && (id === undefined || id === same.id)
     const known = (isStill && recordedProbe(file, same)) || probes.known(stamp)
-    if (!known) reading.probes.push(probes.read(stamp, () => probeAsset(file)))
+    if (!known) reading.probes.push(probes.read(stamp, () => probeAsset(file), { kind: file.kind, probed: {} }))
     return { id, kind: known?.kind ?? file.kind, probed: known?.probed }
   }
   return { facts: new Map(files.map((file) => [file, factsOf(file)])), ...reading }
@@ -103,7 +112,9 @@ function recordedProbe({ kind, path }: Found, record: AssetRecord): Probed | und
   const probed = record.probed as AssetProbe
   // Such a probe is from before codecs, and the size of sequences, were kept.
   const isOutdated =
-    kind === "sequence" ? !probed.width : (kind === "video" || kind === "audio") && !probed.codec && !probed.audioCodec
+    kind === "sequence" || kind === "image"
+      ? !probed.width
+      : (kind === "video" || kind === "audio") && !probed.codec && !probed.audioCodec
   return isOutdated ? undefined : { kind: isLottie ? "lottie" : kind, probed }
 }
 
@@ -113,12 +124,11 @@ async function idOf(
   storedAt: (entry: string) => Promise<string | null>,
 ): Promise<string> {
   const { source, size, version, frames, isLinked, hasTwins } = file
-  try {
-    if (frames) return await sequenceId(frames)
-    if (isLinked) return await contentId({ source, size, version })
-    const kept = hasTwins ? await storedAt(file.entry) : null
-    return kept ?? (await idInStore(stored, { source, size, version })).id
-  } catch {
-    return sha1(`${size}:${source}`).slice(0, 16)
-  }
+  if (frames) return sequenceId(frames)
+  if (isLinked) return contentId({ source, size, version })
+  const kept = hasTwins ? await storedAt(file.entry) : null
+  return kept ?? (await idInStore(stored, { source, size, version })).id
 }
+
+/** Stands for the id of what can't be read. */
+const unreadId = ({ source, size }: Found) => sha1(`${size}:${source}`).slice(0, 16)

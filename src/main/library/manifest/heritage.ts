@@ -1,5 +1,6 @@
 import { basename, join } from "node:path"
 import { groupBy } from "../../../shared/group-by"
+import { ifUnreadable } from "../../files/if-missing"
 import { ownFile, readOwnJson } from "../../files/own-files"
 import { writeFileAtomic } from "../../files/write-file"
 import { sameContent } from "../footage-store/content-id"
@@ -26,18 +27,19 @@ const KEPT_MAX = 20_000
 /** The records of files that have gone: one that comes back has its own again, also after the next start. */
 export class Departed {
   readonly #known = new Map<string, { record: AssetRecord; atMs: number }>()
-  #kept: Promise<string> | undefined
+  /** What the file holds. Until that could be read, nothing is written over it. */
+  #kept: string | undefined
 
   constructor(private readonly dir: string) {}
 
   /** Takes in what earlier runs have noted. */
   async load(): Promise<void> {
-    this.#kept ??= readOwnJson<unknown>(this.dir, FILE, []).then((kept) => {
-      const records = Array.isArray(kept) ? kept.filter(isAssetRecord) : []
-      for (const record of records) this.#known.set(record.path, { record, atMs: 0 })
-      return JSON.stringify(records)
-    })
-    await this.#kept
+    if (this.#kept !== undefined) return
+    const kept = await readOwnJson<unknown>(this.dir, FILE, []).catch(ifUnreadable(undefined))
+    if (kept === undefined) return
+    const records = Array.isArray(kept) ? kept.filter(isAssetRecord) : []
+    this.note(records, { isDismissed: true })
+    this.#kept = JSON.stringify(records)
   }
 
   /** Keeps what people have entered for the next start. */
@@ -46,8 +48,8 @@ export class Departed {
       id !== undefined && (bin ?? log ?? rights) !== undefined ? [{ id, path, bin, log, rights }] : [],
     )
     const text = JSON.stringify(entered.slice(-KEPT_MAX))
-    if (text === (await this.#kept)) return
-    this.#kept = Promise.resolve(text)
+    if (this.#kept === undefined || text === this.#kept) return
+    this.#kept = text
     await writeFileAtomic(await ownFile(this.dir, FILE), text)
   }
 
@@ -96,9 +98,9 @@ export function heritageOf(
       const other = typeof source === "string" ? source : join(dir, "assets", path)
       if (file.frames || other === file.source) return true
       const key = `${file.source}:${file.version}:${other}`
+      const compare = () => sameContent(file.source, other)
       // One that can't be read now is told by its id alone.
-      const compare = () => sameContent(file.source, other).catch(() => true)
-      if (copies.known(key) === undefined) comparing.push(copies.read(key, compare))
+      if (copies.known(key) === undefined) comparing.push(copies.read(key, compare, true))
       return copies.known(key)
     })
     return original?.rights

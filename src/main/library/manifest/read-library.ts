@@ -4,6 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { isDeepStrictEqual } from "node:util"
 import { Failure } from "../../../shared/failure"
 import type { Library } from "../../../shared/media/library"
+import { ifMissing } from "../../files/if-missing"
 import { ownFile, readOwn } from "../../files/own-files"
 import { replaceFile } from "../../files/replace-file"
 import { serial } from "../../files/serial"
@@ -207,7 +208,7 @@ const isBlank = (text: string | null) => text?.trim() === ""
 async function readWhole(dir: string, known: string | undefined): Promise<string | null> {
   let text = await readOwn(dir, MANIFEST)
   while (text !== null && text !== known) {
-    const savedAtMs = (await stat(join(dir, MANIFEST)).catch(() => undefined))?.mtimeMs ?? 0
+    const savedAtMs = (await stat(join(dir, MANIFEST)).catch(ifMissing(undefined)))?.mtimeMs ?? 0
     if (Math.abs(Date.now() - savedAtMs) > SAVED_WITHIN_MS) break
     await sleep(SAVED_WITHIN_MS / 2)
     text = await readOwn(dir, MANIFEST)

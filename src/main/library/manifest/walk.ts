@@ -118,10 +118,12 @@ export async function walkAssets(dir: string): Promise<Walk> {
   if (entry instanceof Error && entry.code === "ENOENT") return NOTHING
   const isLink = !(entry instanceof Error) && entry.isSymbolicLink()
   const targets = isLink ? [resolve(dir, await readlink(at))] : []
-  const real = await realpath(at).catch(() => undefined)
+  const real = await realpath(at).catch(ifUnreadable(undefined))
   const names = await readdir(at).catch(ifUnreadable(undefined))
   if (!real || !names || (isLink && isLeftBehind(names))) return { ...NOTHING, offline: [""], targets }
-  const [project, store] = await Promise.all([dir, storeDir(dir)].map((path) => realpath(path).catch(() => path)))
+  const [project, store] = await Promise.all(
+    [dir, storeDir(dir)].map((path) => realpath(path).catch(ifUnreadable(path))),
+  )
   const ground = { project: project!, root: real, store: store!, turn: pLimit(LOOKED_AT_ONCE) }
   const budget = new Budget(ALL_MAX)
   const walk = await walkNames({ path: "", at, real, depth: 0, within: [real], budget }, names, ground)
@@ -160,9 +162,9 @@ async function look(folder: Place, name: string, ground: Ground): Promise<Walk> 
   if (!entry.isSymbolicLink()) return lookAt(place, entry, { source: place.real }, ground)
 
   const [target, real, found] = await ground.turn(async () => [
-    resolve(folder.real, await readlink(at).catch(() => "")),
-    await realpath(at).catch(() => undefined),
-    await stat(at).catch(() => undefined),
+    resolve(folder.real, await readlink(at).catch(ifUnreadable(""))),
+    await realpath(at).catch(ifUnreadable(undefined)),
+    await stat(at).catch(ifUnreadable(undefined)),
   ])
   const isKept = isBelow(ground.store, real ?? target)
   const targets = isKept ? [] : [target]
@@ -189,7 +191,7 @@ async function holdsImports(
 ): Promise<boolean> {
   if (!isBelow(root, real)) return false
   const links = entries.filter((entry) => entry.isSymbolicLink())
-  const targets = await Promise.all(links.map(({ name }) => readlink(join(at, name)).catch(() => "")))
+  const targets = await Promise.all(links.map(({ name }) => readlink(join(at, name)).catch(ifUnreadable(""))))
   return targets.some((target) => !isBelow(project, resolve(real, target)))
 }
 

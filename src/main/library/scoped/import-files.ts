@@ -4,6 +4,7 @@ import { basename, isAbsolute, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { kindOf } from "../../../shared/media/assets"
 import { held } from "../../calls/held-files"
+import { ifMissing } from "../../files/if-missing"
 import { placeNew } from "../../files/made-files"
 import { makeFolder } from "../../files/paths"
 import { serial } from "../../files/serial"
@@ -80,4 +81,4 @@ async function mediaNames(folder: string): Promise<string[]> {
   return names.filter((_, i) => isThere[i])
 }
 
-const isReadable = (path: string) => stat(path).then(Boolean, () => false)
+const isReadable = (path: string) => stat(path).then(Boolean, ifMissing(false))

@@ -16,7 +16,7 @@ const PROBES_AT_ONCE = 4
 
 /** What lies in a library's folder. A link out of it isn't listed: its address would be refused. */
 export async function listLibrary(root: string, scope: LibraryScope): Promise<Asset[]> {
-  const real = await realpath(root).catch(() => undefined)
+  const real = await realpath(root).catch(ifUnreadable(undefined))
   const rows: Asset[] = []
   if (real !== undefined) await walk(real, "", [real])
   return rows
@@ -26,8 +26,9 @@ export async function listLibrary(root: string, scope: LibraryScope): Promise<As
     for (const name of (await readdir(folder).catch(ifUnreadable([]))).sort()) {
       if (rows.length === FILES_MAX) return
       if (name.startsWith(".") || name.endsWith(".part")) continue
-      const source = await realpath(join(folder, name)).catch(() => undefined)
-      const found = source !== undefined && isBelow(real!, source) && (await stat(source).catch(() => undefined))
+      const source = await realpath(join(folder, name)).catch(ifUnreadable(undefined))
+      const found =
+        source !== undefined && isBelow(real!, source) && (await stat(source).catch(ifUnreadable(undefined)))
       if (!found) continue
 
       const path = addressOf({ scope, path: within + name })

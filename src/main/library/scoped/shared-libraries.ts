@@ -4,6 +4,7 @@ import { Failure, invalidInput } from "../../../shared/failure"
 import { type Asset, inUseSentence, replaced } from "../../../shared/media/library"
 import { type LibraryAddress, type LibraryScope, parseAddress } from "../../../shared/media/src-name"
 import { standingAt, stillStands } from "../../files/file-version"
+import { ifUnreadable } from "../../files/if-missing"
 import { exists, isTaken, makeFolder, sameFile } from "../../files/paths"
 import type { Projects } from "../../projects/projects"
 import type { ProjectRecord, WorkspaceRecord } from "../../registry/registry"
@@ -77,7 +78,7 @@ export class SharedLibraries {
     const users = await projectsUsing(address, readers)
     if (users.length > 0) return users
     for (const { name, dir } of readers) {
-      if (await exists(dir)) continue
+      if (await exists(dir).catch(ifUnreadable(false))) continue
       const why = `The folder of ${name} is away (${dir}), and that project may use ${address}`
       throw new Failure("in-use", `${why}. Connect its drive, or remove the project from the list, and try again.`)
     }

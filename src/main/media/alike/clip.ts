@@ -6,6 +6,7 @@ import { extname } from "node:path"
 import { standardRate } from "../../../shared/frame-rate"
 import { type Box, editOf, findIndex, kindOf, timescaleOf, topBoxes } from "../../../shared/media/film-index"
 import type { ProbeResult, ProbeTrack } from "../../../shared/media/probe"
+import { ifUnreadable } from "../../files/if-missing"
 import { SLACK_S } from "../file-end"
 import { takeTexts, timecodeOf } from "./notes"
 
@@ -25,7 +26,7 @@ const FILMS = /^\.(mp4|m4v|mov|m4a)$/i
 /** Nothing for a file of which only ffprobe can tell what it is. */
 export async function openClip(path: string, size: number): Promise<Clip | undefined> {
   if (!FILMS.test(extname(path))) return undefined
-  const file = await open(path).catch(() => undefined)
+  const file = await open(path).catch(ifUnreadable(undefined))
   try {
     return file && (await readClip(file, size, extname(path).toLowerCase()))
   } catch {

@@ -2,20 +2,21 @@ import { open } from "node:fs/promises"
 import { editOf, findIndex, keysOf, kindOf, showTimes, startOf, timescaleOf } from "../../../shared/media/film-index"
 import { remember } from "../../../shared/remember"
 import { type FileVersion, fileVersion } from "../../files/file-version"
+import { ifUnreadable } from "../../files/if-missing"
 
 /**
  * When the key frames of a film begin, in seconds of it: nothing where no index tells that quickly. It is asked for each
  * part of a film that comes into view, and the index of a long one is large.
  */
 export async function keyFrames(path: string): Promise<number[] | undefined> {
-  const film = await fileVersion(path).catch(() => undefined)
+  const film = await fileVersion(path).catch(ifUnreadable(undefined))
   return film && keysOfFilm(film)
 }
 
 const keysOfFilm = remember(readKeyFrames, { most: 50 })
 
 async function readKeyFrames({ path }: FileVersion): Promise<number[] | undefined> {
-  const file = await open(path).catch(() => undefined)
+  const file = await open(path).catch(ifUnreadable(undefined))
   try {
     const index = await findIndex(async (position, length) => {
       const { buffer, bytesRead } = await file!.read(Buffer.allocUnsafe(length), { position })

@@ -1,5 +1,6 @@
 import { runUpOf } from "../../../shared/media/probe"
 import { LATE_FRAME_S, seekArg } from "../../../shared/time"
+import { ifMissing } from "../../files/if-missing"
 import { FROM_FILE_START, ffmpegHas } from "../ffmpeg"
 import { probe } from "../probe"
 import { isStillFormat } from "../probe-file"
@@ -36,8 +37,8 @@ const AS_ON_A_PAGE = "setparams=color_primaries=unknown:color_trc=unknown"
 
 /** Opens a file's picture at a time of its own, as players show it. */
 export async function pictureAt(path: string, time: number): Promise<PictureInput> {
-  // ffmpeg tells what is wrong with a file that can't be probed.
-  const { format, duration, tracks = [] } = (await probe(path).catch(() => undefined)) ?? {}
+  // ffmpeg reads what is on the web, and tells what is wrong where nothing is.
+  const { format, duration, tracks = [] } = (await probe(path).catch(ifMissing(undefined))) ?? {}
   const video = tracks.find(({ type }) => type === "video")
   const decoder = video?.alphaLayer && ALPHA_DECODERS[video.codec ?? ""]
   const start = Math.max(0, time) + runUpOf(format, tracks)

@@ -4,6 +4,7 @@ import { extname, isAbsolute, normalize } from "node:path"
 import { Readable } from "node:stream"
 import { isEndlessDrawing } from "../../../shared/media/endless-drawing"
 import type { SchemeAnswer, SchemeRequest, Schemes } from "../../../shell/shell"
+import { ifUnreadable } from "../../files/if-missing"
 import { insideRoot } from "../../files/paths"
 import { DRAWING_MAX } from "../drawing"
 import { ffmpeg } from "../ffmpeg"
@@ -125,7 +126,7 @@ async function mayServe(path: string, access: MediaAccess): Promise<boolean> {
 
 /** Of a Lottie file the name says nothing: it ends as settings and keys do. */
 const isLottie = async (path: string) =>
-  extname(path).toLowerCase() === ".json" && (await probe(path).catch(() => undefined))?.type === "lottie"
+  extname(path).toLowerCase() === ".json" && (await probe(path).catch(ifUnreadable(undefined)))?.type === "lottie"
 
 /** Both ends included; "bytes=-5" are the last five. Nothing for a request of the whole file. */
 function readRange(header = "", size: number): { start: number; end: number } | undefined {

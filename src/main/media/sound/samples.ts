@@ -1,4 +1,5 @@
 import { heardPlace } from "../../../shared/media/probe"
+import { ifMissing } from "../../files/if-missing"
 import { FROM_FILE_START, type StreamEnd, streamFfmpeg } from "../ffmpeg"
 import { probe } from "../probe"
 
@@ -20,7 +21,7 @@ const ONE_TRACK = /\.(wav|mp3|flac|aac|opus)$/i
 /** Which of a file's sound tracks plays. */
 export async function trackOf(path: string): Promise<number> {
   if (ONE_TRACK.test(path)) return 0
-  return heardPlace((await probe(path).catch(() => undefined))?.tracks ?? [])
+  return heardPlace((await probe(path).catch(ifMissing(undefined)))?.tracks ?? [])
 }
 
 /** A file's sound, or a span of it, as it stands among ffmpeg's arguments. */

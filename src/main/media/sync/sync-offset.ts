@@ -4,6 +4,7 @@ import pLimit from "p-limit"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { sha1 } from "../../files/content"
+import { ifMissing, ifUnreadable } from "../../files/if-missing"
 import { readJson } from "../../files/json"
 import { writeFileAtomic } from "../../files/write-file"
 import { takeStamp } from "../take-stamp"
@@ -41,7 +42,7 @@ export async function syncMeasure(reference: string, clip: string, cacheDir: str
 }
 
 async function measureOnce(reference: string, clip: string, cached: string): Promise<SyncMeasure> {
-  const kept = await readJson<unknown>(cached, null)
+  const kept = await readJson<unknown>(cached, null).catch(ifUnreadable(null))
   if (isMeasure(kept)) return kept
   const measure = await inTurn(() => measureFiles(reference, clip))
   // A folder that can't be written to costs time, not the answer.
@@ -56,7 +57,7 @@ async function measureFiles(reference: string, clip: string): Promise<SyncMeasur
 }
 
 async function identity(path: string): Promise<string> {
-  const file = await stat(path).catch(() => undefined)
+  const file = await stat(path).catch(ifMissing(undefined))
   if (file?.isFile()) return `${path}:${await takeStamp(path, file)}`
   throw invalidInput(`syncTo needs a local audio or video file, and ${path} is not one.`)
 }

@@ -54,7 +54,7 @@ const LONG_S = 600
 const MOST_FILES = 16
 
 async function shareOf(path: string): Promise<number> {
-  const { duration, damage, tracks = [] } = (await probe(path).catch(() => undefined)) ?? {}
+  const { duration, damage, tracks = [] } = (await probe(path).catch(ifUnreadable(undefined))) ?? {}
   const isSure = !damage && tracks.some(({ type }) => type === "audio")
   return duration && isSure ? Math.max(1 / MOST_FILES, duration / LONG_S) : 1
 }

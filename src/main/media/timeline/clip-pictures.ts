@@ -95,7 +95,7 @@ const BEHIND_KEY_S = 0.12
 /** The passes that read a film for all who ask: at the nearest key frame for each moment that one will do for. */
 async function passesOf(asked: readonly AskedPicture[]): Promise<FilmPass[]> {
   const { path, what } = asked[0]!
-  const [keys, film] = await Promise.all([keyFrames(path), probe(path).catch(() => undefined)])
+  const [keys, film] = await Promise.all([keyFrames(path), probe(path).catch(ifUnreadable(undefined))])
   const askedAt = groupBy(asked, ({ what: { time, earlyS, lateS } }) => {
     // One try tells why a file can't be read.
     if (film?.type === "other") return 0

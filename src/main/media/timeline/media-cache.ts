@@ -19,10 +19,7 @@ export function cacheFile(projectDir: string, kind: CacheKind, name: string): Pr
 
 /** A name for what is computed from a file: a file that was replaced has another one. */
 export async function cacheKey(path: string, extra: string): Promise<string> {
-  const state = await stat(path).then(
-    (found) => takeStamp(path, found),
-    () => "unknown",
-  )
+  const state = await stat(path).then((found) => takeStamp(path, found), ifUnreadable("unknown"))
   return sha1(`${path}:${state}:${extra}`).slice(0, 24)
 }
 
@@ -54,11 +51,6 @@ async function folderSize(folder: string): Promise<number> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(ifUnreadable([]))
   const sizes = entries
     .filter((entry) => entry.isFile())
-    .map((file) =>
-      stat(join(file.parentPath, file.name)).then(
-        ({ size }) => size,
-        () => 0,
-      ),
-    )
+    .map((file) => stat(join(file.parentPath, file.name)).then(({ size }) => size, ifUnreadable(0)))
   return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
 }

@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises"
 import { setTimeout as sleep } from "node:timers/promises"
 import pLimit, { type LimitFunction } from "p-limit"
+import { ifUnreadable } from "../../files/if-missing"
 
 // A start of ffmpeg costs as much as several pictures. What is asked for within a moment is read by as few as can be, in the
 // order in which it is asked for: windows ask first for what somebody looks at.
@@ -43,7 +44,7 @@ export class Together<What, Answer, P extends Piece<What, Answer>> {
 
   async ask(path: string, what: What): Promise<Answer> {
     // Whoever waits for a slow disk holds up no other one.
-    const { dev } = await stat(path).catch(() => ({ dev: -1 }))
+    const { dev } = await stat(path).catch(ifUnreadable({ dev: -1 }))
     const disk = this.#disks.get(dev) ?? { waiting: [], turn: pLimit(this.reader.atOnce) }
     this.#disks.set(dev, disk)
     return new Promise((answer, fail) => {

@@ -7,6 +7,7 @@ import {
   errors,
   type Problem,
 } from "../../../shared/publish/checks"
+import { ifMissing } from "../../files/if-missing"
 import { type OwnVideo, type PublishJob, partsOf } from "../job"
 import type { RunContext, Runner } from "../queue"
 import { ChosenFilm } from "./chosen-film"
@@ -74,7 +75,7 @@ export function youtubeRunner(options: YouTubeRunnerOptions): Runner {
     try {
       context.go({ state: "queued", chosen: film.stamp, session })
       // What is wrong already needn't wait in line.
-      const facts = await uses.probe(job.file).catch(() => undefined)
+      const facts = await uses.probe(job.file).catch(ifMissing(undefined))
       if (!facts) throw unreadable(job.file)
       refuse(checkYouTubeFile(facts))
       await checkDraft(job)
@@ -113,7 +114,7 @@ function refuse(problems: readonly Problem[]): void {
 
 /** What is wrong with an image on disk. */
 export async function thumbnailProblems(path: string): Promise<Problem[]> {
-  const file = await stat(path).catch(() => undefined)
+  const file = await stat(path).catch(ifMissing(undefined))
   if (!file) {
     return [{ field: "thumbnail", level: "error", message: "The thumbnail image is no longer there. Choose it again." }]
   }
