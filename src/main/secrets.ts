@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto"
-import { chmodSync, existsSync, readFileSync, writeFileSync } from "node:fs"
+import { chmodSync, lstatSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { KEY_BYTES, openText, SEAL_BYTES, sealText } from "../shell/desktop/sealing"
 import type { SecretStore } from "../shell/shell"
@@ -54,7 +54,8 @@ export function fileCipher(keyFile: string): Cipher {
 }
 
 function loadKey(path: string): Uint8Array {
-  let key = existsSync(path) ? readFileSync(path) : undefined
+  // What was sealed opens with this key alone, so only one that isn't there is made.
+  let key = lstatSync(path, { throwIfNoEntry: false }) && readFileSync(path)
   if (key?.length !== KEY_BYTES) {
     key = randomBytes(KEY_BYTES)
     writeFileSync(path, key, { mode: 0o600 })

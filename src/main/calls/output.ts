@@ -6,6 +6,7 @@ import { mkdtemp, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { basename, dirname, isAbsolute, join } from "node:path"
 import { invalidInput } from "../../shared/failure"
+import { ifMissing } from "../files/if-missing"
 import { madeFiles } from "../files/made-files"
 import { makeFolder } from "../files/paths"
 import { heldFolder } from "./held-files"
@@ -58,10 +59,7 @@ export async function outputFile(output: string | undefined, kind: string, exten
   const name = `pelmor-${kind}-${randomBytes(4).toString("hex")}.${extension}`
   if (!output) return join(await outputFolder(undefined, kind), name)
   requireAbsolute(output)
-  const isFolder = await stat(output).then(
-    (entry) => entry.isDirectory(),
-    () => false,
-  )
+  const isFolder = await stat(output).then((entry) => entry.isDirectory(), ifMissing(false))
   return isFolder ? join(output, name) : output
 }
 

@@ -5,6 +5,7 @@ import type { ChatEvent } from "../../shared/chat/event"
 import type { ToolImage } from "../../shared/chat/transcript"
 import { invalidInput } from "../../shared/failure"
 import { sha256 } from "../files/content"
+import { ifMissing } from "../files/if-missing"
 
 const EXTENSIONS: Record<string, string> = {
   "image/png": "png",
@@ -61,7 +62,9 @@ export class Attachments {
     const images: ToolImage[] = []
     const files: string[] = []
     for (const path of paths) {
-      const found = await stat(path).catch(() => undefined)
+      const found = await stat(path).catch(ifMissing(undefined))
+      // The agent finds out what has gone, and says so.
+      if (!found) files.push(path)
       if (!found?.isFile()) continue
       const mediaType = MEDIA_TYPES[extname(path).toLowerCase()]
       if (mediaType && found.size <= FOR_AGENT_MAX) images.push({ mediaType, data: await readFile(path, "base64") })

@@ -46,6 +46,12 @@ export class ChatFiles {
     return { ...known, id }
   }
 
+  /** People hear of a chat that is on the disk and can't be shown. Without a record, it never began. */
+  noteUnread(id: string, error: NodeJS.ErrnoException): undefined {
+    const path = join(this.folder(id), "meta.json")
+    if (error.code !== "ENOENT") noteTrouble({ path, why: `can't be read (${error.code ?? error.message})` })
+  }
+
   /** With what the disk has not taken yet. */
   async readEvents(id: string): Promise<string> {
     const text = await readFile(this.#events(id), "utf8").catch(ifMissing(""))

@@ -184,7 +184,7 @@ export class ChatStore {
       ids.map(async (id) => {
         const meta = await this.#recovered(id)
           .then((meta) => this.#withoutUnsent(meta))
-          .catch(() => undefined)
+          .catch((error) => this.files.noteUnread(id, error))
         if (meta) this.#chats.set(id, this.#known(meta))
       }),
     )

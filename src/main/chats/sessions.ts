@@ -4,6 +4,7 @@ import { isAuthFailure } from "../../shared/chat/agent-failures"
 import { notice } from "../../shared/chat/event"
 import { mcpUrl } from "../endpoint/address"
 import type { SessionKey, SessionKeys } from "../endpoint/session-keys"
+import { ifMissing } from "../files/if-missing"
 import { placesIn } from "../harness/cage/enter"
 import { sweepCages } from "../harness/cage/sweep"
 import { holdOf } from "../harness/folder-rule/confinement"
@@ -226,7 +227,7 @@ export class Sessions {
     const { projects } = this.#place
     const project = projects.records.find(({ id }) => id === meta.projectId)
     for (const dir of [meta.cwd, project?.dir]) {
-      const found = dir ? await stat(dir).catch(() => undefined) : undefined
+      const found = dir ? await stat(dir).catch(ifMissing(undefined)) : undefined
       if (dir && found?.isDirectory()) return dir
     }
     return projects.rootDir

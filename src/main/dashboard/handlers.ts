@@ -9,6 +9,7 @@ import type { Dialogs } from "../../shell/shell"
 import { exampleCards } from "../examples/examples"
 import { openExample } from "../examples/open-example"
 import type { Exporter } from "../export/exporter"
+import { ifUnreadable } from "../files/if-missing"
 import { borrowersOf } from "../library/links/borrowers"
 import type { LinkedMedia } from "../library/links/linked-media"
 import { warmProbe } from "../media/ffmpeg"
@@ -58,7 +59,11 @@ export function listHandlers(
     "project:list": async () => {
       const [rows, posterOf] = await Promise.all([projects.list(), posters.known()])
       const times = new Map(
-        await Promise.all(workspaces.list().map(async ({ id }) => [id, await workspaces.publishTime(id)] as const)),
+        await Promise.all(
+          workspaces
+            .list()
+            .map(async ({ id }) => [id, await workspaces.publishTime(id).catch(ifUnreadable(undefined))] as const),
+        ),
       )
       const labels = workspaces.list().map(async ({ id }) => [id, await workspaces.labels(id).catch(() => [])] as const)
       return {

@@ -1,5 +1,6 @@
 import { readdir, rm } from "node:fs/promises"
 import { join } from "node:path"
+import { ifUnreadable } from "../files/if-missing"
 import { writeFileAtomic } from "../files/write-file"
 
 const MAX_BYTES = 512 * 1024
@@ -46,7 +47,7 @@ export class Posters {
   #known(): Promise<Map<string, string>> {
     this.#stamps ??= readdir(this.#folder).then(
       (names) => new Map(names.map((name) => [name, ""])),
-      () => new Map(),
+      ifUnreadable(new Map()),
     )
     return this.#stamps
   }

@@ -7,7 +7,7 @@ import { STAGES } from "../../shared/plan/plan"
 import { optionalProjectId } from "../calls/fields"
 import { reads } from "../calls/named-files"
 import { type Tool, tool } from "../calls/tool"
-import { ifUnreadable } from "../files/if-missing"
+import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { jsonText } from "../files/json"
 import { readOwn } from "../files/own-files"
 import { firstOther } from "../library/real-media"
@@ -201,7 +201,7 @@ export const workspaceTools = (uses: Uses): Tool[] => {
           case "import_assets": {
             const files = need(asked.files, "Pass files: the absolute paths of the files to copy into the library.")
             for (const file of files) {
-              const other = isAbsolute(file) ? await firstOther(file).catch(() => undefined) : undefined
+              const other = isAbsolute(file) ? await firstOther(file).catch(ifMissing(undefined)) : undefined
               if (other === undefined) continue
               throw invalidInput(`${other} holds no picture, sound or captions. Pass media files, or a folder of them.`)
             }

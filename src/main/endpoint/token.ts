@@ -4,6 +4,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from "node:crypto"
 import { chmodSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
+import { ifUnreadable } from "../files/if-missing"
 import { userDataDir } from "../user-data"
 
 const MCP_TOKEN_FILE = "mcp-token"
@@ -19,8 +20,8 @@ export function readMcpToken(userData: string): string | null {
   try {
     const token = readFileSync(mcpTokenPath(userData), "utf8").trim()
     return TOKEN_SHAPE.test(token) ? token : null
-  } catch {
-    return null
+  } catch (error) {
+    return ifUnreadable(null)(error)
   }
 }
 

@@ -51,8 +51,8 @@ export async function mayWriteShim(): Promise<boolean> {
     const found = await stat(path)
     if (!found.isFile() || found.size > OURS_MAX_BYTES) return false
     return (await readFile(path, "utf8")).startsWith(head())
-  } catch {
-    return false
+  } catch (error) {
+    return ifUnreadable(false)(error)
   }
 }
 

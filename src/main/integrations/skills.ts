@@ -3,7 +3,7 @@
 import { readdir, readFile, rm, rmdir } from "node:fs/promises"
 import { dirname, join, relative, sep } from "node:path"
 import { sha256 } from "../files/content"
-import { ifMissing, ifUnreadable } from "../files/if-missing"
+import { ifMissing, ifUnreadable, ifUnusable } from "../files/if-missing"
 import { readJson } from "../files/json"
 import { ownFile } from "../files/own-files"
 import { exists } from "../files/paths"
@@ -63,7 +63,7 @@ export async function removeSkills(from: string): Promise<string[]> {
  * on from a folder of theirs. Nor for one that the list names outside, for it lies where others write.
  */
 async function placeOf(skills: string, file: string): Promise<string | undefined> {
-  const place = await ownFile(skills, file).catch(() => undefined)
+  const place = await ownFile(skills, file).catch(ifUnusable(undefined))
   return place === join(skills, file) ? place : undefined
 }
 

@@ -4,6 +4,7 @@ import { appEnv } from "../../shared/env"
 import type { AppWindow, Caller, Shell } from "../../shell/shell"
 import type { Tool } from "../calls/tool"
 import { mcpUrl } from "../endpoint/address"
+import { ifUnreadable } from "../files/if-missing"
 import { madeFiles } from "../files/made-files"
 import { insideRoot } from "../files/paths"
 import { fileTroubles } from "../files/trouble"
@@ -99,9 +100,6 @@ async function mayShow(app: IpcHost, path: string): Promise<boolean> {
 
 /** What a received project holds is never started. On macOS a folder can be a program, too. */
 async function isProgramOrFile(path: string): Promise<boolean> {
-  const isFolder = await stat(path).then(
-    (entry) => entry.isDirectory(),
-    () => true,
-  )
+  const isFolder = await stat(path).then((entry) => entry.isDirectory(), ifUnreadable(true))
   return !isFolder || (process.platform === "darwin" && /\.app\/*$/i.test(path))
 }

@@ -9,6 +9,7 @@ import type { FilmReader } from "../calls/film-reader"
 import type { Holder } from "../calls/held-files"
 import { type Access, namedFiles } from "../calls/named-files"
 import type { Tool } from "../calls/tool"
+import { ifUnreadable } from "../files/if-missing"
 import { fromHome, insideRoot, leadToOne, realFolder } from "../files/paths"
 import { walkFolder } from "../files/walk-folder"
 import { FolderGate, type OutsideReach, type Reach } from "../harness/folder-rule/gate"
@@ -138,7 +139,7 @@ function targetOf(dir: string | undefined, name: string): string | undefined {
 
 /** Whoever reads a folder follows the links in it. */
 async function reachesAt(path: string, access: Access): Promise<Reach[]> {
-  const isFolder = access === "read" && (await stat(path).catch(() => undefined))?.isDirectory()
+  const isFolder = access === "read" && (await stat(path).catch(ifUnreadable(undefined)))?.isDirectory()
   if (!isFolder) return [{ path, access }]
   const { links, isWhole } = await walkFolder(path, (_path, name) => name !== "node_modules")
   // Where a link was left out, nobody could say what is read.

@@ -2,6 +2,7 @@ import type { Stats } from "node:fs"
 import { rm, rmdir, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import { sumOf } from "../files/content"
+import { ifMissing, ifUnusable } from "../files/if-missing"
 import { readJson } from "../files/json"
 import { setAside } from "../files/made-files"
 import { ownFile } from "../files/own-files"
@@ -39,7 +40,7 @@ export async function modelStatus(dir: string, { id, label, files }: ModelManife
 
 /** -1 for what is no file. */
 export async function fileSize(path: string): Promise<number> {
-  const entry = await stat(path).catch(() => undefined)
+  const entry = await stat(path).catch(ifMissing(undefined))
   return entry?.isFile() ? entry.size : -1
 }
 
@@ -78,8 +79,8 @@ export async function verifyInstalled(dir: string, { label, files }: ModelManife
 export async function removeVerified(dir: string): Promise<void> {
   const known = await readJson<Record<string, string>>(join(dir, VERIFIED), {})
   for (const [name, key] of Object.entries(known)) {
-    const path = await ownFile(dir, name).catch(() => undefined)
-    const found = path && (await stat(path).catch(() => undefined))
+    const path = await ownFile(dir, name).catch(ifUnusable(undefined))
+    const found = path && (await stat(path).catch(ifMissing(undefined)))
     if (!found || !key.startsWith(`${stampOf(found)}:`)) continue
     await rm(path)
     await rmdir(dirname(path)).catch(() => {})

@@ -3,6 +3,7 @@ import { access, stat } from "node:fs/promises"
 import { homedir, userInfo } from "node:os"
 import { delimiter, join } from "node:path"
 import { appEnv } from "../../shared/env"
+import { ifUnreadable } from "../files/if-missing"
 import { exists } from "../files/paths"
 import { killTreeNow, spawnCli } from "./programs"
 
@@ -87,7 +88,7 @@ async function wholePath(): Promise<string> {
 
 async function loginShellPath(): Promise<string | undefined> {
   for (const shell of new Set([process.env.SHELL, accountShell(), "/bin/zsh", "/bin/bash"])) {
-    const path = shell && (await exists(shell)) && (await askPath(shell))
+    const path = shell && (await exists(shell).catch(ifUnreadable(false))) && (await askPath(shell))
     if (path) return path
   }
   return undefined
@@ -132,7 +133,7 @@ async function isExecutable(path: string): Promise<boolean> {
   try {
     await access(path, process.platform === "win32" ? constants.F_OK : constants.X_OK)
     return (await stat(path)).isFile()
-  } catch {
-    return false
+  } catch (error) {
+    return ifUnreadable(false)(error)
   }
 }

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from "node:fs"
 import { dirname, join } from "node:path"
+import { ifUnreadable } from "../files/if-missing"
 
 // On Windows, package managers install a program as a `.cmd` shim, which only the command interpreter can start.
 
@@ -33,7 +34,7 @@ function scriptNamedIn(path: string): string | undefined {
   try {
     const named = /"%(?:~dp0|dp0%)\\([^"]*cli\.js)"/i.exec(readFileSync(path, "utf8"))?.[1]
     return named && join(dirname(path), named)
-  } catch {
-    return undefined
+  } catch (error) {
+    return ifUnreadable(undefined)(error)
   }
 }

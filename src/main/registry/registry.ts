@@ -3,6 +3,7 @@ import { basename, isAbsolute, join, resolve } from "node:path"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { copyAppState, readAppState, writeAppState } from "../files/app-state"
+import { ifUnreadable } from "../files/if-missing"
 import { guardHome } from "../files/paths"
 import { serial } from "../files/serial"
 
@@ -68,7 +69,7 @@ export class Registry {
   async load(): Promise<void> {
     const none: SavedRegistry = {}
     let saved = await readAppState(this.#file, none, isSavedRegistry)
-    if (saved === none) saved = await readAppState(this.#spare, none, isSavedRegistry).catch(() => none)
+    if (saved === none) saved = await readAppState(this.#spare, none, isSavedRegistry).catch(ifUnreadable(none))
     else this.#keepSpare(JSON.stringify(saved))
     const { root, activeWorkspace, workspaces = [], projects = [], ...others } = saved
     this.projects = projects.filter(isEntry) as ProjectRecord[]

@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import { Failure } from "../../shared/failure"
+import { ifUnreadable } from "../files/if-missing"
 import { readJson } from "../files/json"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/write-file"
@@ -99,7 +100,7 @@ export class CrashReports {
   }
 
   async #answer(): Promise<boolean | null> {
-    const read = await readJson<{ crashReports?: unknown } | null>(this.#file, null)
+    const read = await readJson<{ crashReports?: unknown } | null>(this.#file, null).catch(ifUnreadable(null))
     return typeof read?.crashReports === "boolean" ? read.crashReports : null
   }
 

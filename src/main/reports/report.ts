@@ -164,8 +164,8 @@ async function readAgentReport(path: string): Promise<{ changedMs: number; entry
     const [{ mtimeMs }, text] = await Promise.all([stat(path), readFile(path, "utf8")])
     const filed: unknown = JSON.parse(text)
     return isRecord(filed) ? { changedMs: mtimeMs, entry: agentReport(filed) } : undefined
-  } catch {
-    return undefined
+  } catch (error) {
+    return ifUnreadable(undefined)(error)
   }
 }
 

@@ -3,6 +3,7 @@ import { cp, lstat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { openCopy } from "../examples/open-example"
+import { ifUnreadable } from "../files/if-missing"
 import { readOwn } from "../files/own-files"
 import { readPackageJson } from "../files/package-json"
 import { log } from "../log/log"
@@ -40,7 +41,7 @@ export async function openSkillExample(
 }
 
 async function titleOf(example: string, slug: string): Promise<string> {
-  const { displayName } = await readPackageJson(example).catch(() => ({ displayName: undefined }))
+  const { displayName } = await readPackageJson(example).catch(ifUnreadable({ displayName: undefined }))
   const title = typeof displayName === "string" ? displayName.trim() : ""
   if (title && !/[\\/:*?"<>|]/.test(title)) return title
   return slug.replace(/(^|-)([a-z0-9])/g, (_all, gap: string, letter: string) => (gap && " ") + letter.toUpperCase())

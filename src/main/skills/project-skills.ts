@@ -1,3 +1,4 @@
+import { ifUnreadable } from "../files/if-missing"
 import { readPackageJson } from "../files/package-json"
 import { usedSkills } from "../projects/settings"
 import type { SkillEntry } from "./catalog"
@@ -27,7 +28,7 @@ const MISSING_NOTE =
 export async function projectSkills(skills: Pick<Skills, "catalog">, projectDir: string): Promise<ProjectSkills> {
   const [catalog, pkg] = await Promise.all([
     skills.catalog({ projectDir }),
-    readPackageJson(projectDir).catch(() => ({})),
+    readPackageJson(projectDir).catch(ifUnreadable({})),
   ])
   const names = usedSkills(pkg)
   const byName = new Map(catalog.map((entry) => [entry.name, entry]))

@@ -99,11 +99,7 @@ const FIND: Record<MentionKind, (mention: Mention, around: Around) => Found | Pr
   },
 }
 
-const isFile = (path: string) =>
-  stat(path).then(
-    (entry) => entry.isFile(),
-    () => false,
-  )
+const isFile = (path: string) => stat(path).then((entry) => entry.isFile(), ifUnreadable(false))
 
 /** What editors offer behind "#" and "@": only what reads back as it was picked. */
 export async function mentionCandidates(places: MentionPlaces, workspace: string): Promise<MentionCandidate[]> {

@@ -13,7 +13,7 @@ export async function readProjectGlossary(dir: string): Promise<Glossary> {
   const { pronounce } = parseScript(script ?? "").meta
   return mergeGlossaries(
     pronounceGlossary(pronounce),
-    glossarySetting(await readPackageJson(dir).catch(() => undefined)),
+    glossarySetting(await readPackageJson(dir).catch(ifUnreadable(undefined))),
   )
 }
 

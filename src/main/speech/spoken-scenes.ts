@@ -7,6 +7,7 @@ import type { SpokenScene } from "../../shared/worker/films"
 import { readOverrides } from "../edit/overrides"
 import { sha256 } from "../files/content"
 import { fileVersion } from "../files/file-version"
+import { ifUnreadable } from "../files/if-missing"
 import { contentId, stampOf } from "../library/footage-store/content-id"
 import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
@@ -52,7 +53,9 @@ async function versionsIn(scenes: SpokenScenes): Promise<string> {
   const all = Object.values(scenes)
   if (!all.every(({ isWhole }) => isWhole)) return crypto.randomUUID()
   const paths = new Set(all.flatMap(({ clips }) => clips.map(({ path }) => path)))
-  const versions = Array.from(paths, (path) => (isWebAddress(path) ? path : fileVersion(path).catch(() => null)))
+  const versions = Array.from(paths, (path) =>
+    isWebAddress(path) ? path : fileVersion(path).catch(ifUnreadable(null)),
+  )
   return keyOf(await Promise.all(versions))
 }
 

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto"
 import { createReadStream } from "node:fs"
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
+import { ifUnreadable } from "../files/if-missing"
 import { readJson } from "../files/json"
 import { writeFileAtomic } from "../files/write-file"
 import type { HostTranscript } from "../model-host/words/transcribe"
@@ -24,7 +25,7 @@ export class TranscriptCache {
   }
 
   async read(file: string): Promise<HostTranscript | undefined> {
-    const cached = await readJson<unknown>(file, undefined)
+    const cached = await readJson<unknown>(file, undefined).catch(ifUnreadable(undefined))
     return isTranscript(cached) ? cached : undefined
   }
 

@@ -138,7 +138,10 @@ export class Openverse {
   }
 
   #load(): Promise<StockIndex> {
-    this.#index ??= readStockIndex(this.#uses.indexFile)
+    this.#index ??= readStockIndex(this.#uses.indexFile).catch((error) => {
+      this.#index = undefined
+      throw error
+    })
     return this.#index
   }
 

@@ -3,6 +3,7 @@ import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { CLI_AGENTS, type CliAgent } from "../../shared/terminal/agents"
 import type { Page } from "../../shell/shell"
+import { ifUnreadable } from "../files/if-missing"
 import { jsonText } from "../files/json"
 import { writeFileAtomic } from "../files/write-file"
 import { log } from "../log/log"
@@ -291,8 +292,8 @@ export class Terminals {
     try {
       const saved: unknown = JSON.parse(await readFile(this.#options.choiceFile, "utf8"))
       return isRecord(saved) && typeof saved.shell === "string" ? saved.shell : undefined
-    } catch {
-      return undefined
+    } catch (error) {
+      return ifUnreadable(undefined)(error)
     }
   }
 }

@@ -3,6 +3,7 @@ import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { sentenceOf } from "../../shared/plain-words"
+import { ifUnreadable } from "../files/if-missing"
 import { writeFileAtomic } from "../files/write-file"
 import { log } from "../log/log"
 
@@ -212,7 +213,7 @@ function readAuto(file: string): boolean {
   try {
     const stored: unknown = JSON.parse(readFileSync(file, "utf8"))
     return !(isRecord(stored) && stored.auto === false)
-  } catch {
-    return true
+  } catch (error) {
+    return ifUnreadable(true)(error)
   }
 }

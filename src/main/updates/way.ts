@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import { ifUnreadable } from "../files/if-missing"
 import { debianInstaller } from "./debian-installer"
 import { manualFeed, readAddress } from "./feed"
 import type { UpdateWay } from "./updates"
@@ -33,7 +34,7 @@ export function updateWay({ platform, arch, resources, current, feed, folder, re
 export function packageType(resources: string): string | undefined {
   try {
     return readFileSync(join(resources, "package-type"), "utf8").trim()
-  } catch {
-    return undefined
+  } catch (error) {
+    return ifUnreadable(undefined)(error)
   }
 }

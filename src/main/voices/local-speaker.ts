@@ -1,9 +1,9 @@
-import { access } from "node:fs/promises"
 import { join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { remember } from "../../shared/remember"
 import { sha256 } from "../files/content"
 import { type FileVersion, fileVersion } from "../files/file-version"
+import { exists } from "../files/paths"
 import { writeFileAtomic } from "../files/write-file"
 import type { ModelHost } from "../model-host/model-host"
 import type { SpeakJob } from "../model-host/voices/speak"
@@ -91,7 +91,7 @@ export class LocalSpeaker {
     const lines = lexiconLines(entries)
     if (!lines) return undefined
     const path = join(this.uses.models.dir, ".lexicons", `${sha256(lines).slice(0, 16)}.txt`)
-    await access(path).catch(() => writeFileAtomic(path, lines))
+    if (!(await exists(path))) await writeFileAtomic(path, lines)
     return path
   }
 }

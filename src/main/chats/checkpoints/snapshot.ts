@@ -50,7 +50,7 @@ export async function snapshot(dir: string, earlier?: Snapshot): Promise<Snapsho
     const name = basename(path)
     if (!TEXT_FILE.test(name) || !isOurs(name)) continue
     const file = join(dir, path)
-    const found = await stat(file).catch(() => undefined)
+    const found = await stat(file).catch(ifUnreadable(undefined))
     if (!found || found.size > FILE_MAX) {
       skipped.add(path)
       continue

@@ -52,8 +52,8 @@ export class Briefing {
     const workspace = workspaceOfChat(meta, workspaces)
     const home = workspace?.dir ?? workspaces.current()?.dir ?? projects.rootDir
     const [remembered, notes, film, brief, { skills, used }, hold] = await Promise.all([
-      memory.snapshot(workspace?.dir).catch(() => ""),
-      agentNotes(project?.dir ?? home).catch(() => ""),
+      memory.snapshot(workspace?.dir).catch(ifUnreadable("")),
+      agentNotes(project?.dir ?? home).catch(ifUnreadable("")),
       project && readOwn(project.dir, "brief.md").catch(ifUnreadable("")),
       workspace && this.#workspaceBrief(workspace),
       this.#skills(project?.dir, workspace?.dir),
@@ -124,10 +124,10 @@ export class Briefing {
   async #skills(projectDir?: string, workspaceDir?: string): Promise<{ skills: SkillEntry[]; used: string[] }> {
     const { skills } = this.place
     if (projectDir) {
-      const found = await projectSkills(skills, projectDir).catch(() => undefined)
+      const found = await projectSkills(skills, projectDir).catch(ifUnreadable(undefined))
       if (found) return { skills: found.catalog, used: found.used.map(({ name }) => name) }
     }
-    return { skills: await skills.catalog({ workspaceDir }).catch(() => []), used: [] }
+    return { skills: await skills.catalog({ workspaceDir }).catch(ifUnreadable([])), used: [] }
   }
 
   async #holdOf({ harness }: ChatMeta): Promise<Hold> {

@@ -2,6 +2,7 @@ import { readdir, rm, symlink } from "node:fs/promises"
 import { join } from "node:path"
 import { keyOf, remember } from "../../../shared/remember"
 import { sha1 } from "../../files/content"
+import { ifUnreadable } from "../../files/if-missing"
 import { jsonText } from "../../files/json"
 import { makeFolder } from "../../files/paths"
 import { writeFileAtomic } from "../../files/write-file"
@@ -35,7 +36,7 @@ export class PluginFolders {
   /** None when there are no skills, or no folder could be made. */
   async for(skills: readonly SkillEntry[]): Promise<string | undefined> {
     return this.#built({ skills: skills.map(({ name, description, dir }) => ({ name, description, dir })) }).catch(
-      () => undefined,
+      ifUnreadable(undefined),
     )
   }
 

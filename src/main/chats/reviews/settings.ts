@@ -1,8 +1,9 @@
 import { join } from "node:path"
 import { REVIEW_HARNESSES, type ReviewHarness, type ReviewSettings } from "../../../shared/chat/chat"
 import type { HarnessId } from "../../../shared/chat/transcript"
-import { readJson } from "../../files/json"
-import { writeFileAtomic } from "../../files/write-file"
+import { isRecord } from "../../../shared/is-record"
+import { readAppState, writeAppState } from "../../files/app-state"
+import { ifUnreadable } from "../../files/if-missing"
 
 const fileIn = (dir: string) => join(dir, "review.json")
 
@@ -14,10 +15,12 @@ export function normalizeSettings(given: unknown): ReviewSettings {
   return { auto: auto !== false, harness: canReview(harness) ? harness : "auto" }
 }
 
-export const readReviewSettings = async (dir: string) => normalizeSettings(await readJson<unknown>(fileIn(dir), {}))
+/** As long as nobody can say whether the person wants reviews, none begins by itself. */
+export const readReviewSettings = async (dir: string) =>
+  normalizeSettings(await readAppState(fileIn(dir), {}, isRecord).catch(ifUnreadable({ auto: false })))
 
 export function writeReviewSettings(dir: string, settings: ReviewSettings): Promise<void> {
-  return writeFileAtomic(fileIn(dir), JSON.stringify(settings, null, 1))
+  return writeAppState(fileIn(dir), JSON.stringify(settings, null, 1))
 }
 
 /** Whom to ask for a review, the best first: by itself the chat's own agent program, if that can review. */

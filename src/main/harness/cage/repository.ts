@@ -1,6 +1,7 @@
 import { lstat } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
+import { ifUnreadable } from "../../files/if-missing"
 import { exists, makeFolder } from "../../files/paths"
 import type { HostEnv } from "../../programs/host-env"
 import { runToEnd } from "../../programs/run-program"
@@ -58,7 +59,7 @@ export async function findRepository(cwd: string, kept: string, bwrap: string, h
 }
 
 async function holderOf(folder: string): Promise<string | undefined> {
-  if (await exists(join(folder, ".git/HEAD"))) return folder
+  if (await exists(join(folder, ".git/HEAD")).catch(ifUnreadable(false))) return folder
   const holder = dirname(folder)
   return holder === folder ? undefined : holderOf(holder)
 }

@@ -77,7 +77,8 @@ export async function binLinkTargets(home = homedir()): Promise<string[]> {
     const entries = await readdir(join(home, folder), { withFileTypes: true }).catch(ifUnreadable([]))
     for (const entry of entries) {
       if (++looked > BIN_ENTRIES_MAX) return [...roots]
-      const target = entry.isSymbolicLink() && (await realpath(join(home, folder, entry.name)).catch(() => undefined))
+      const target =
+        entry.isSymbolicLink() && (await realpath(join(home, folder, entry.name)).catch(ifUnreadable(undefined)))
       if (!target || !isWithin(home, target)) continue
       const root = packageFolder(target)
       if (!isWithin(root, home)) roots.add(root)

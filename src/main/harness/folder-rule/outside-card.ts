@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises"
 import { dirname, extname } from "node:path"
 import type { Question, RequestResponse } from "../../../shared/chat/transcript"
+import { ifUnreadable } from "../../files/if-missing"
 import { PERMISSION_ID } from "../permission-card"
 import type { QuestionBox } from "../question-box"
 import type { FolderGate, OutsideReach } from "./gate"
@@ -78,7 +79,7 @@ export async function grantRoot(real: string, home: string): Promise<string> {
   const isFolder = await stat(real).then(
     (found) => found.isDirectory(),
     // What is yet to be made is a folder where it has no ending.
-    () => extname(real) === "",
+    ifUnreadable(extname(real) === ""),
   )
   const folder = isFolder ? real : dirname(real)
   return isBroad(folder, home) ? real : folder

@@ -1,6 +1,7 @@
 import { readlink, realpath } from "node:fs/promises"
 import { homedir } from "node:os"
 import { basename, dirname, isAbsolute, join, normalize, sep } from "node:path"
+import { ifUnreadable } from "../../files/if-missing"
 import { isBelow } from "../../files/paths"
 
 // Where a path that an agent wrote down really leads.
@@ -35,12 +36,12 @@ export async function placesOf(path: string, cwd: string, home = homedir()): Pro
 export async function realPath(path: string, links = LINKS_MAX): Promise<string> {
   try {
     return await realpath(path)
-  } catch {
-    const holder = dirname(path)
+  } catch (error) {
+    const holder = dirname(ifUnreadable(path)(error))
     if (holder === path) return path
     const folder = await realPath(holder, links)
     const place = join(folder, basename(path))
-    const target = links > 0 ? await readlink(place).catch(() => undefined) : undefined
+    const target = links > 0 ? await readlink(place).catch(ifUnreadable(undefined)) : undefined
     if (target === undefined) return place
     return realPath(isAbsolute(target) ? target : folder + sep + target, links - 1)
   }

@@ -1,3 +1,4 @@
+import { ifUnreadable } from "../../files/if-missing"
 import { exists } from "../../files/paths"
 import type { FolderGate, OutsideReach } from "./gate"
 
@@ -15,7 +16,9 @@ export async function refusedReaches(gate: FolderGate, output: string, cwd: stri
     // What may be read and was refused all the same must have been refused for writing.
     return reads.length > 0 ? reads : outside(path, "write")
   })
-  const hidden = pathsIn(output, MISSING).map(async (path) => ((await exists(path)) ? outside(path, "read") : []))
+  const hidden = pathsIn(output, MISSING).map(async (path) =>
+    (await exists(path).catch(ifUnreadable(false))) ? outside(path, "read") : [],
+  )
   return (await Promise.all([...refused, ...hidden])).flat()
 }
 

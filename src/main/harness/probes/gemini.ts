@@ -25,7 +25,9 @@ export async function geminiHasCredentials(own: Record<string, string>, home = h
   const env = { ...(await readDotEnv(file)), ...own }
   const usesVertex = /^(true|1)$/i.test((env.GOOGLE_GENAI_USE_VERTEXAI ?? "").trim())
   if (env.GEMINI_API_KEY || env.GOOGLE_API_KEY || usesVertex) return true
-  const { security, selectedAuthType } = fieldsOf(await readJson<unknown>(at("settings.json"), {}))
+  const { security, selectedAuthType } = fieldsOf(
+    await readJson<unknown>(at("settings.json"), {}).catch(ifUnreadable({})),
+  )
   const chosen = textOf(fieldsOf(fieldsOf(security).auth).selectedType) ?? textOf(selectedAuthType)
   if (chosen && chosen !== "oauth-personal") return true
   return exists(at("oauth_creds.json"))

@@ -1,7 +1,7 @@
 import { readFile, realpath } from "node:fs/promises"
 import { invalidInput } from "../../../shared/failure"
 import { changeText } from "../../files/change-text"
-import { ifUnreadable } from "../../files/if-missing"
+import { ifMissing, ifUnreadable } from "../../files/if-missing"
 import type { ConfigFormat } from "./format"
 import { json } from "./json"
 import { toml } from "./toml"
@@ -22,7 +22,7 @@ export async function editConfig(
   edit: (format: ConfigFormat, text: string) => Promise<string>,
 ): Promise<void> {
   // A configuration that is kept among someone's dotfiles stays a link to there.
-  const path = await realpath(file).catch(() => file)
+  const path = await realpath(file).catch(ifMissing(file))
   await changeText(path, async (text) => {
     const edited = await edit(formats[formatOf(file)], text ?? "").catch((error: Error) => {
       throw invalidInput(`${file} ${error.message}; fix or remove it, then connect again`)

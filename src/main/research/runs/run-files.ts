@@ -46,10 +46,10 @@ export async function readRun(workspace: string, id: string): Promise<ResearchRu
 
 /** Newest first. */
 export async function listRuns(workspace: string): Promise<ResearchRun[]> {
-  const folder = await ownFolder(workspace, FOLDER).catch(() => undefined)
+  const folder = await ownFolder(workspace, FOLDER).catch(ifUnreadable(undefined))
   const names = folder ? await readdir(folder).catch(ifUnreadable([])) : []
   const ids = names.filter((name) => name.endsWith(".json")).map((name) => name.slice(0, -".json".length))
-  const runs = await Promise.all(ids.map((id) => readRun(workspace, id)))
+  const runs = await Promise.all(ids.map((id) => readRun(workspace, id).catch(ifUnreadable(null))))
   return runs.filter((run) => run !== null).sort((a, b) => b.startedAt - a.startedAt || (a.id < b.id ? 1 : -1))
 }
 

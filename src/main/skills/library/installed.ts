@@ -3,7 +3,7 @@ import { readdir, rename, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import { isRecord } from "../../../shared/is-record"
 import { readAppState, writeAppState } from "../../files/app-state"
-import { ifUnreadable } from "../../files/if-missing"
+import { ifMissing, ifUnreadable } from "../../files/if-missing"
 import { MadeFiles } from "../../files/made-files"
 import { exists, isTaken, makeFolder } from "../../files/paths"
 import { walkFolder } from "../../files/walk-folder"
@@ -78,10 +78,7 @@ export async function installedSkills({ folder }: LibraryPlace): Promise<string[
 }
 
 export const isSkill = (folder: string) =>
-  stat(join(folder, "SKILL.md")).then(
-    (entry) => entry.isFile(),
-    () => false,
-  )
+  stat(join(folder, "SKILL.md")).then((entry) => entry.isFile(), ifMissing(false))
 
 export const newStaging = ({ folder }: LibraryPlace, name: string) =>
   join(folder, `.staging-${name}-${randomBytes(4).toString("hex")}`)

@@ -2,6 +2,7 @@ import { constants } from "node:fs"
 import { copyFile, stat } from "node:fs/promises"
 import { basename, dirname, extname, isAbsolute } from "node:path"
 import { held } from "../../calls/held-files"
+import { ifMissing } from "../../files/if-missing"
 import { ownFile } from "../../files/own-files"
 import { exists, makeFolder } from "../../files/paths"
 import { isPlayable } from "../../library/real-media"
@@ -12,7 +13,7 @@ const REFERENCE_MAX = 2 * 1024 ** 3
 /** Copies media into a skill's references; from the same disk it takes no space. */
 export async function addReferenceTo(skillDir: string, name: string, source: string, as?: string) {
   if (!isAbsolute(source)) throw new MemoryError(`Pass the reference as an absolute path, not "${source}".`)
-  const found = await stat(source).catch(() => undefined)
+  const found = await stat(source).catch(ifMissing(undefined))
   if (!found?.isFile()) {
     throw new MemoryError(`No file at ${source}. Check the path, or pass a link as source to download it.`)
   }

@@ -3,6 +3,7 @@ import { chmod, copyFile, realpath, rename, rm, stat } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
 import { kindOf } from "../../../shared/media/assets"
+import { ifMissing } from "../../files/if-missing"
 import { jsonText, parseJsonStrict } from "../../files/json"
 import { readOwn } from "../../files/own-files"
 import { isBelow, makeFolder } from "../../files/paths"
@@ -67,7 +68,7 @@ async function linkedMedia(project: string, links: readonly string[]): Promise<s
   const listed = recordsOf(parseManifest((await readOwn(project, "assets.yml")) ?? ""))
   const home = await realpath(project)
   const isMedia = async (path: string) => {
-    const file = await realpath(join(project, path)).catch(() => undefined)
+    const file = await realpath(join(project, path)).catch(ifMissing(undefined))
     if (file === undefined || !(await stat(file)).isFile()) return false
     return isBelow(home, file) || ["video", "audio", "image"].includes(kindOf(file))
   }

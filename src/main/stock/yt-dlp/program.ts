@@ -2,6 +2,7 @@ import { chmod, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { reasonOf } from "../../../shared/plain-words"
+import { ifUnreadable } from "../../files/if-missing"
 import { readJson } from "../../files/json"
 import { exists, makeFolder } from "../../files/paths"
 import { brokenOff, receive } from "../../files/receive"
@@ -44,7 +45,7 @@ export class Program {
 
   async #ensureNow(force: boolean): Promise<string> {
     const asset = this.#asset()
-    const state = await readJson<State>(this.#stateFile, {})
+    const state = await readJson<State>(this.#stateFile, {}).catch(ifUnreadable<State>({}))
     const current = state.version ? this.#place(state.version, asset) : undefined
     const isThere = current !== undefined && (await exists(current))
     if (isThere && !force) {

@@ -1,6 +1,7 @@
 import { join } from "node:path"
 import { isRecord } from "../../../shared/is-record"
 import { NARRATION, NARRATION_WORDS } from "../../../shared/narration/narration"
+import { ifUnusable } from "../../files/if-missing"
 import { ownFile, readOwnJson } from "../../files/own-files"
 import type { Segment } from "../../model-host/words/timed-words"
 import { fileSize } from "../../models/status"
@@ -19,7 +20,7 @@ export interface NarrationFile {
 export async function readNarration(projectDir: string): Promise<NarrationFile | null> {
   const words = await readOwnJson<unknown>(projectDir, join("assets", NARRATION_WORDS), null)
   if (!isNarration(words)) return null
-  const path = await ownFile(projectDir, join("assets", NARRATION)).catch(() => "")
+  const path = await ownFile(projectDir, join("assets", NARRATION)).catch(ifUnusable(""))
   return (await fileSize(path)) > 0 ? words : null
 }
 
