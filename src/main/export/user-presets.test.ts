@@ -48,5 +48,5 @@ test.each(["[{", '{"presets":[]}'])("presets that can't be read are never writte
 test("presets whose file can't be read now may be whole, so nothing is saved", async () => {
   const unreadable = join(folder.path, "unreadable.json")
   await mkdir(unreadable)
-  await expect(new UserPresets(unreadable).save("New", {})).rejects.toThrow("EISDIR")
+  await expect(new UserPresets(unreadable).save("New", {})).rejects.toThrow("can't be read")
 })
