@@ -8,3 +8,8 @@ import { areLooped } from "../../../shared/source/address"
 export function isLooped({ keyed, props, uses }: SceneNode): boolean {
   return keyed && (props.__loop !== undefined || uses === undefined || areLooped(uses))
 }
+
+/** Whether a loop says when it plays. One with a computed id outside of loops can have times of its own. */
+export function isTimedByLoop({ keyed, props, uses }: SceneNode): boolean {
+  return keyed && (props.__loop !== undefined || areLooped(uses ?? ""))
+}

@@ -4,7 +4,7 @@ import { syncTarget } from "../../../../runtime/timing/sync"
 import type { Address } from "../../../../shared/source/edits"
 import { SLIP_TAGS } from "../../../../shared/source/tags"
 import { snapToFrame } from "../../../../shared/time"
-import { isLooped } from "../../elements/looped"
+import { isTimedByLoop } from "../../elements/looped"
 import { lockedOwners } from "../../lanes/state/locks"
 import { type Clip, keyOf, type Tracks, type TracksView } from "../../lanes/tracks"
 import { innerClips } from "./inner-clips"
@@ -61,7 +61,7 @@ function timed(
     tag,
     lanes,
     locked,
-    fixed: source === undefined || isLooped(node) || ownerKey !== keyOf(owner),
+    fixed: source === undefined || isTimedByLoop(node) || ownerKey !== keyOf(owner),
     hidden: Boolean(props.hidden) || undefined,
     placed: isPlaced || undefined,
     syncedTo: isPlaced ? syncedTo(node) : undefined,
