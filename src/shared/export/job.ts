@@ -22,6 +22,14 @@ export type ExportFailure =
   | { why: "forbidden" | "no-folder"; path: string }
   | { why: "encoder"; reason: string }
 
+/** What people and agents read where the folder is what has to change. */
+export function placeSentence(failure: ExportFailure | undefined): string | undefined {
+  if (failure?.why === "forbidden") {
+    return `Pelmor may not write to ${failure.path}. Choose a folder you own, then export again.`
+  }
+  if (failure?.why === "no-folder") return `${failure.path} does not exist. Choose another folder, then export again.`
+}
+
 /** The sound of the written file, as measured. */
 export interface ExportedAudio {
   lufs: number | null

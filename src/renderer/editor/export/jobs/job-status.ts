@@ -1,6 +1,6 @@
 // How an export reads: one line on where it is, and every failure as a sentence that says what to do.
 
-import { CUT_OFF, type ExportedAudio, isEnded, type JobView } from "../../../../shared/export/job"
+import { CUT_OFF, type ExportedAudio, isEnded, type JobView, placeSentence } from "../../../../shared/export/job"
 import { lackOf, offlineSentence } from "../../../../shared/export/offline"
 import { failureData } from "../../../../shared/failure"
 import { clamp } from "../../../../shared/numbers"
@@ -69,9 +69,8 @@ export function failureSentence({ error = "", failure }: Pick<JobView, "error" |
     case "source":
       return "The project does not compile, so nothing was rendered. Fix the source, then export again."
     case "forbidden":
-      return `Pelmor may not write to ${failure.path}. Choose a folder you own, then export again.`
     case "no-folder":
-      return `${failure.path} does not exist. Choose another folder, then export again.`
+      return placeSentence(failure)!
     case "encoder":
       return `ffmpeg could not write the file: ${ended(failure.reason)} Check the settings and the folder, then try again.`
     default:
