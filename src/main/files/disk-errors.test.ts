@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { diskRefusal } from "./disk-errors"
+import { about, diskRefusal, toldPlainly } from "./disk-errors"
 
 test.each([
   ["ENOSPC: no space left on device, write", "/film/index.tsx", "The disk of /film is full. Make room"],
@@ -16,4 +16,14 @@ test.each([
 ])("%s (%s)", (message, path, sentence) => {
   if (sentence) expect(diskRefusal(message, path)).toContain(sentence)
   else expect(diskRefusal(message, path)).toBeUndefined()
+})
+
+test("who may not write reads of the file that was asked for", () => {
+  const temp = "/film/.dstmp-words.srt.0a1b2c3d-7-1"
+  const refused = Object.assign(new Error(`EACCES: permission denied, open '${temp}'`), {
+    ...{ code: "EACCES", syscall: "open", path: temp },
+  })
+  expect(toldPlainly(about("/film/words.srt", refused, temp))).toMatchObject({
+    message: "Pelmor is not allowed to use /film/words.srt.",
+  })
 })

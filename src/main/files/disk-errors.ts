@@ -31,8 +31,11 @@ export function toldPlainly(error: unknown): unknown {
   return error instanceof Failure ? new Failure(error.code, plain, error.data) : new Failure("failed", plain)
 }
 
-/** An error of writing doesn't say by itself which file it is about. */
-export function about(path: string, error: unknown): unknown {
-  if (error instanceof Error && "syscall" in error && !("path" in error)) Object.assign(error, { path })
-  return error
+/** An error of writing doesn't say by itself which file it is about, or names the hidden one that was to take its place. */
+export function about(path: string, error: unknown, temp?: string): unknown {
+  if (!(error instanceof Error && "syscall" in error)) return error
+  const { path: named = temp } = error as NodeJS.ErrnoException
+  if (named !== temp) return error
+  const message = temp ? error.message.replaceAll(temp, path) : error.message
+  return Object.assign(error, { path, message })
 }

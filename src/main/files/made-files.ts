@@ -152,7 +152,7 @@ async function written<T>(path: string, data: string | Uint8Array, place: (temp:
     await writeFile(temp, data, { flush: true })
     return await place(temp)
   } catch (error) {
-    throw about(path, error)
+    throw about(path, error, temp)
   } finally {
     discard(temp)
   }

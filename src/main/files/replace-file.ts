@@ -30,7 +30,7 @@ export async function replaceFile(path: string, text: string, before: string | n
     return true
   } catch (error) {
     if (codeOf(error) === "ENOENT") return false
-    throw about(path, error)
+    throw about(path, error, temp)
   } finally {
     discard(temp)
   }

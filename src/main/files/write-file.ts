@@ -36,7 +36,7 @@ export async function writeFileAtomic(path: string, data: string | Uint8Array): 
     await moveOver(temp, path)
   } catch (error) {
     await rm(temp, { force: true })
-    throw about(path, error)
+    throw about(path, error, temp)
   }
 }
 
