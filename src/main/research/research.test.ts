@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { NewChat, SendMessage } from "../../shared/chat/chat"
 import { Projects } from "../projects/projects"
@@ -217,6 +217,9 @@ test("a save never takes what an agent wrote meanwhile", async () => {
   expect(await calls["research:save-method"](workspace, "mine\n\n\n")).toMatchObject({ text: "mine\n" })
   await expect(calls["research:save-method"](workspace, "  ")).rejects.toThrow("Use Reset to Default to start again.")
   expect(await calls["research:reset-method"](workspace)).toMatchObject({ text })
+  // Both texts can be had back.
+  const earlier = ["research 2.md", "research 3.md"].map((name) => readFile(join(dirname(path), name), "utf8"))
+  expect(await Promise.all(earlier)).toEqual(["## Number of topics\n5\n", "mine\n"])
   await rm(join(dir, ".pelmor"), { recursive: true })
   await mkdir(join(dir, ".pelmor"))
   expect((await calls["research:method"](workspace)).text).toBe(text)

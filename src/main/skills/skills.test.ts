@@ -104,8 +104,13 @@ test("what changed meanwhile isn't overwritten, and a patch writes its text as i
   await expect(skills.change([rewrite], expected("older"))).rejects.toMatchObject({ code: "conflict" })
   await skills.change([{ action: "patch", name: "cuts", oldString: "Do it.", newString: "$& $1" }])
   expect((await skills.read("cuts")).text).toContain("\n$& $1\n")
-  await skills.change([{ action: "delete", name: "cuts" }])
-  expect(await readdir(join(root, "space/.pelmor/skills-archive"))).toMatchObject([expect.stringMatching(/^cuts-\d+$/)])
+  const earlier = text("cuts")
+  await skills.change([rewrite, { action: "delete", name: "cuts" }])
+  // Each text that was replaced can be had back, and the skill.
+  const archive = join(root, "space/.pelmor/skills-archive")
+  const kept = (await readdir(archive, { recursive: true })).filter((path) => path.endsWith("SKILL.md"))
+  const texts = await Promise.all(kept.map((path) => readFile(join(archive, path), "utf8")))
+  expect(new Set(texts)).toEqual(new Set([earlier, earlier.replace("Do it.", () => "$& $1"), rewrite.content]))
 })
 
 test("what can't be changed is copied first, under its own or another name, and takes no private files along", async () => {

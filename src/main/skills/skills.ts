@@ -216,10 +216,10 @@ export class Skills extends EventEmitter<{ changed: [] }> {
         const planned = texts.get(join(folder, file))
         return planned === undefined ? await readOwn(target.dir, join(name, file)).catch(ifMissing(null)) : planned
       }
-      const archive = () => ownFolder(target.data, "skills-archive")
+      const archive = await ownFolder(target.data, "skills-archive")
       const plan = (file: string, text: string) => {
         texts.set(join(folder, file), text)
-        changes.push({ home: target.dir, path: join(name, file), text })
+        changes.push({ home: target.dir, path: join(name, file), archive, text })
       }
       const noSkill = () =>
         new MemoryError(`No skill ${name}. Use action list to see the skills, or create to make it.`)
@@ -283,16 +283,12 @@ export class Skills extends EventEmitter<{ changed: [] }> {
           break
         case "remove_file":
           texts.set(join(folder, supportPath(operation.filePath)), null)
-          changes.push({
-            home: target.dir,
-            path: join(name, supportPath(operation.filePath)),
-            archive: await archive(),
-          })
+          changes.push({ home: target.dir, path: join(name, supportPath(operation.filePath)), archive })
           says.push(`removed ${name}/${operation.filePath}`)
           break
         case "delete":
           if (current === null) throw noSkill()
-          changes.push({ folder, archive: await archive() })
+          changes.push({ folder, archive })
           texts.set(join(folder, SKILL), null)
           says.push(`deleted ${name} (archived)`)
       }

@@ -1,17 +1,20 @@
+import { existsSync } from "node:fs"
 import { readFile, rename, rm, rmdir } from "node:fs/promises"
 import { basename, dirname, join, sep } from "node:path"
+import { freePath } from "../files/free-name"
 import { ifMissing } from "../files/if-missing"
+import { writeNew } from "../files/made-files"
 import { ownFile } from "../files/own-files"
 import { makeFolder } from "../files/paths"
 import { writeFileAtomic } from "../files/write-file"
 
-/** A file's next text; or a file or a whole skill that goes into the archive. */
+/** A file's next text, before which the archive gets the one that it has; or a file or a whole skill that goes there. */
 export type SkillChange =
-  | { home: string; path: string; text: string }
+  | { home: string; path: string; archive: string; text: string }
   | { home: string; path: string; archive: string }
   | { folder: string; archive: string }
 
-type Removal = Extract<SkillChange, { home: string; archive: string }>
+type FileChange = Extract<SkillChange, { home: string }>
 
 interface Written {
   undo(): Promise<unknown>
@@ -36,31 +39,43 @@ async function write(change: SkillChange): Promise<Written> {
   if ("folder" in change) {
     const { folder, archive } = change
     await makeFolder(archive)
-    const target = join(archive, `${basename(folder)}-${Date.now()}`)
+    const target = freePath(join(archive, `${basename(folder)}-${Date.now()}`), existsSync)
     await rename(folder, target)
     return { undo: () => rename(target, folder) }
   }
   const { home, path } = change
   await makeFolder(home)
   const file = await ownFile(home, path)
-  if ("archive" in change) return remove(file, change)
+  if (!("text" in change)) return remove(file, change)
   const { text } = change
   const before = await readFile(file).catch(ifMissing(undefined))
+  const isLost = before && before.length > 0 && !before.equals(Buffer.from(text))
+  const kept = isLost && (await writeNew(archived(change), before))
   await writeFileAtomic(file, text)
-  return { undo: () => (before ? writeFileAtomic(file, before) : rm(file)) }
+  return {
+    async undo() {
+      await (before ? writeFileAtomic(file, before) : rm(file))
+      if (kept) await rm(kept)
+    },
+  }
+}
+
+/** Where the archive has a file of a skill that goes, or changes, now. */
+function archived({ path, archive }: FileChange): string {
+  const [skill = "", ...inSkill] = path.split(sep)
+  return join(archive, `${skill}-${Date.now()}`, ...inSkill)
 }
 
 /** A reference can be a video of gigabytes, and the only one that there is. */
-async function remove(file: string, { home, path, archive }: Removal): Promise<Written> {
-  const [skill = "", ...inSkill] = path.split(sep)
-  const kept = join(archive, `${skill}-${Date.now()}`, ...inSkill)
+async function remove(file: string, change: FileChange): Promise<Written> {
+  const kept = archived(change)
   await makeFolder(dirname(kept))
   await rename(file, kept).catch(ifMissing(undefined))
   return {
     undo: () => rename(kept, file),
     async finish() {
       // An example that went file by file makes room for another of its name.
-      for (let folder = dirname(file); folder !== home; folder = dirname(folder)) await rmdir(folder)
+      for (let folder = dirname(file); folder !== change.home; folder = dirname(folder)) await rmdir(folder)
     },
   }
 }

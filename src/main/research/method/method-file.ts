@@ -1,9 +1,9 @@
 import { dirname, join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
+import { writeNew } from "../../files/made-files"
 import { ownFile, readOwn } from "../../files/own-files"
 import { makeFolder } from "../../files/paths"
 import { replaceFile } from "../../files/replace-file"
-import { writeFileAtomic } from "../../files/write-file"
 import type { WorkspaceRecord } from "../../registry/registry"
 import { readMeta } from "../../workspaces/workspace-files"
 import { methodTemplate } from "./template"
@@ -27,7 +27,7 @@ export async function readMethod(place: Place): Promise<string> {
   return isWritten ? template : readMethod(place)
 }
 
-/** With the text that the new one was made from, it only takes that one's place. */
+/** With the text that the new one was made from, it only takes that one's place. Any other stays beside it. */
 export async function writeMethod(dir: string, content: unknown, madeFrom?: string): Promise<void> {
   if (typeof content !== "string" || !content.trim()) {
     throw invalidInput("research.md cannot be empty. Use Reset to Default to start again.")
@@ -37,8 +37,9 @@ export async function writeMethod(dir: string, content: unknown, madeFrom?: stri
   }
   const path = await ownFile(dir, FILE)
   const text = `${content.trimEnd()}\n`
-  if (madeFrom === undefined) return writeFileAtomic(path, text)
-  if (!(await replaceFile(path, text, madeFrom))) {
+  const replaced = madeFrom ?? (await readOwn(dir, FILE))
+  if (madeFrom === undefined && replaced?.trim() && replaced !== text) await writeNew(path, replaced)
+  if (!(await replaceFile(path, text, replaced))) {
     throw new Failure("conflict", "research.md changed on disk since it was opened here.")
   }
 }
