@@ -51,12 +51,26 @@ export async function settleMoves(project: string): Promise<void> {
   if (moved.delete(project)) await clear(project)
 }
 
+/** A change that failed, and that the disk didn't let anybody take back whole: `left` is what would. */
+export class HalfMade extends Error {
+  constructor(
+    override readonly cause: unknown,
+    readonly left: readonly FileChange[],
+  ) {
+    super("half made")
+  }
+}
+
+/** The projects that hold a part of such a change. The next edit begins with what is left. */
+const halfMade = new Set<string>()
+
 /** Makes a change of several files that `work` puts back itself if it fails. Their paths are absolute. */
 export async function journaled<T>(
   project: string,
   changes: readonly FileChange[],
   work: () => Promise<T>,
 ): Promise<T> {
+  if (halfMade.has(project)) await finishJournal(project)
   const moves = moved.get(project) ?? []
   if (changes.length === 0 || changes.length + moves.length < 2) return work()
   await write(project, { moves, changes })
@@ -64,9 +78,15 @@ export async function journaled<T>(
     const result = await work()
     moved.delete(project)
     return result
+  } catch (error) {
+    if (!(error instanceof HalfMade)) throw error
+    halfMade.add(project)
+    // Where the disk takes this no more than the texts, the next edit makes the change after all: it is whole either way.
+    if (moves.length === 0) await write(project, { moves, changes: error.left }).catch(ifUnreadable(undefined))
+    throw error.cause
   } finally {
     if (moved.has(project)) await write(project, { moves, changes: [] })
-    else await clear(project)
+    else if (!halfMade.has(project)) await clear(project)
   }
 }
 
@@ -81,7 +101,9 @@ export async function finishJournal(project: string): Promise<void> {
   const { moves, changes } = journalIn(project, text)
   const isSettled = moves.length + changes.length === 0 || (await finish(project, { moves, changes }))
   // What the disk refuses now is finished at the next start.
-  if (isSettled) await clear(project).catch(() => {})
+  if (!isSettled) return
+  halfMade.delete(project)
+  await clear(project).catch(() => {})
 }
 
 async function finish(project: string, { moves, changes }: Journal): Promise<boolean> {

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { replaceFiles } from "./replace-files"
+import { takeHandles } from "./test-no-handles"
 
 test.each([
   ["one can't be written", "blocked", /EISDIR/],
@@ -36,5 +37,22 @@ test.each([
     ["fresh", null],
     ["old", "old text"],
   ])
+  await rm(project, { recursive: true })
+})
+
+test("what a disk takes back only in part is whole again with the next edit", async () => {
+  const project = await mkdtemp(join(tmpdir(), "pelmor-files-"))
+  const at = (path: string) => join(project, path)
+  const texts = () => Promise.all(["a", "b"].map((path) => readFile(at(path), "utf8")))
+  for (const path of ["a", "b"]) await writeFile(at(path), "old")
+  const changes = ["a", "b"].map((path) => ({ path: at(path), before: "old", text: "new" }))
+  let free = () => {}
+  const failed = replaceFiles(project, changes, Error, (path, text) => {
+    if (path === at("b") && text === "new") free = takeHandles()
+  })
+  await expect(failed.finally(() => free())).rejects.toThrow("EMFILE")
+  expect(await texts()).toEqual(["new", "old"])
+  await replaceFiles(project, [{ path: at("c"), before: null, text: "more" }], Error)
+  expect(new Set(await texts()).size).toBe(1)
   await rm(project, { recursive: true })
 })

@@ -1,5 +1,5 @@
 import { dirname } from "node:path"
-import { type FileChange, journaled } from "./journal"
+import { type FileChange, HalfMade, journaled } from "./journal"
 import { makeFolder } from "./paths"
 import { removeFile, replaceFile } from "./replace-file"
 
@@ -26,11 +26,13 @@ export function replaceFiles(
         if (!(await put(change))) throw changed(change.path)
       } catch (error) {
         expect(change.path, change.before)
+        const left: FileChange[] = []
         for (const { path, before, text } of changes.slice(0, at).toReversed()) {
           expect(path, before)
-          await put({ path, before: text, text: before }).catch(() => {})
+          const back = { path, before: text, text: before }
+          await put(back).catch(() => left.push(back))
         }
-        throw error
+        throw left.length > 0 ? new HalfMade(error, left) : error
       }
     }
   })
