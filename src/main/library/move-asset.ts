@@ -7,6 +7,7 @@ import { stillStands } from "../files/file-version"
 import { noteMoves } from "../files/journal"
 import { insideRoot, isBelow, isTaken, makeFolder, sameFile } from "../files/paths"
 import { serial } from "../files/serial"
+import { log } from "../log/log"
 import { repairLinks } from "./footage-store/relink"
 import { type Renamed, renameRecords } from "./manifest/library-step"
 import {
@@ -80,7 +81,11 @@ export async function moveAssets(
         }
         return await rewriteManifest(dir, change)
       } catch (error) {
-        for (const { from, to } of done.toReversed()) await moveEntry(dir, { from: to, to: from }).catch(() => {})
+        for (const { from, to } of done.toReversed()) {
+          await moveEntry(dir, { from: to, to: from }).catch(({ message }) =>
+            log("warn", `[library] ${dir}: ${from} stays ${to}: ${message}`),
+          )
+        }
         throw error
       } finally {
         // A link to what versions keep counts from its own folder.

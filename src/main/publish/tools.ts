@@ -5,6 +5,7 @@ import { creditProblems } from "../../shared/publish/credits"
 import { effectiveDraft } from "../../shared/publish/schedule"
 import { projectIdField } from "../calls/fields"
 import { type Tool, tool } from "../calls/tool"
+import { ifUnreadable } from "../files/if-missing"
 import type { AssetLibrary } from "../library/asset-library"
 import { requireProject } from "../projects/known-project"
 import type { Projects } from "../projects/projects"
@@ -57,7 +58,7 @@ export const publishTools = ({ projects, assets, worker, publishing }: Uses): To
       const { plan, publishTime } = await videoPlan(publishing.dates, id, scene)
       const effective = effectiveDraft(draft, plan, publishTime)
       // A project that doesn't compile shows no files that could ask for credits.
-      const credits = await creditsOf({ assets, worker }, id, scene, signal).catch(() => [])
+      const credits = await creditsOf({ assets, worker }, id, scene, signal).catch(ifUnreadable([]))
       const problems = [...checkYouTubeDraft(effective, Date.now()), ...creditProblems(draft.description, credits)]
       return {
         draft,

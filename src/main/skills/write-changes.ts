@@ -7,6 +7,7 @@ import { writeNew } from "../files/made-files"
 import { ownFile } from "../files/own-files"
 import { makeFolder } from "../files/paths"
 import { writeFileAtomic } from "../files/write-file"
+import { log } from "../log/log"
 
 /** A file's next text, before which the archive gets the one that it has; or a file or a whole skill that goes there. */
 export type SkillChange =
@@ -28,12 +29,14 @@ export async function writeChanges(changes: readonly SkillChange[]): Promise<voi
   try {
     for (const change of changes) written.push(await write(change))
   } catch (error) {
-    for (const { undo } of written.reverse()) await undo().catch(() => {})
+    for (const { undo } of written.reverse()) await undo().catch(notTakenBack)
     throw error
   }
   // What can't be deleted now shows among the skill's files, and a folder stays as long as it holds something.
   for (const { finish } of written) await finish?.().catch(() => {})
 }
+
+const notTakenBack = (error: Error) => log("warn", `[skills] a change could not be taken back: ${error.message}`)
 
 async function write(change: SkillChange): Promise<Written> {
   if ("folder" in change) {

@@ -196,7 +196,7 @@ export class Repo {
       ref === "HEAD" ? await this.head() : await git.resolveRef({ ...this.#at, ref }).catch(() => undefined)
     const versions: Version[] = []
     for (let id = newest; id && versions.length < limit; ) {
-      const version: Version | undefined = await this.version(id).catch(() => this.#asFarAsReadable(id!))
+      const version: Version | undefined = (await this.#versionIn(id)) ?? (await this.#before(id))
       if (!version) break
       versions.push(version)
       id = version.parent
@@ -213,8 +213,8 @@ export class Repo {
     const id = ref.toLowerCase()
     if (!/^[0-9a-f]{4,40}$/.test(id)) return null
     const objects = id.length === 40 ? [id] : await this.#startingWith(id)
-    const versions = await Promise.all(objects.map((object) => this.version(object).catch(() => null)))
-    const [found, another] = versions.filter((version) => version !== null)
+    const versions = await Promise.all(objects.map((object) => this.#versionIn(object)))
+    const [found, another] = versions.filter((version) => version !== undefined)
     return found && !another ? found.id : null
   }
 
@@ -271,18 +271,13 @@ export class Repo {
     return true
   }
 
-  /** A version that could not be read a moment ago, or the one before it. Fails where the disk refuses. */
-  async #asFarAsReadable(id: string): Promise<Version | undefined> {
-    return (await this.#isReadable(id)) ? this.version(id) : this.#before(id)
-  }
-
   /** The newest version that can be read before a damaged one, or of all where nothing names one. */
   async #before(damaged: string): Promise<Version | undefined> {
     const known = wayPast.get(damaged)
     if (known) return known
     const readable: Version[] = []
     for (const id of await objectIds(this.gitdir)) {
-      const version = await this.version(id).catch(() => undefined)
+      const version = await this.#versionIn(id)
       if (version) readable.push(version)
     }
     const heads = (await this.branches()).map((branch) =>
@@ -291,6 +286,11 @@ export class Repo {
     const before = versionBefore(damaged, readable, await Promise.all(heads))
     if (before && damaged) wayPast.set(damaged, before)
     return before
+  }
+
+  /** Nothing for an object that is something else, or damaged. Fails where the disk refuses to be read. */
+  #versionIn(object: string): Promise<Version | undefined> {
+    return this.version(object).catch(async () => ((await this.#isReadable(object)) ? this.version(object) : undefined))
   }
 
   async #isReadable(version: string): Promise<boolean> {

@@ -5,6 +5,7 @@ import { composeScript, type ParsedScript, parseScript, type ScriptMeta } from "
 import { round } from "../../../shared/numbers"
 import { useFolder } from "../../files/in-use"
 import { readOwn } from "../../files/own-files"
+import { log } from "../../log/log"
 import { PARAGRAPH_PAUSE_S } from "../../model-host/voices/voice-sound"
 import type { Projects } from "../../projects/projects"
 import { voiceName } from "../engines/engines"
@@ -150,7 +151,9 @@ export class Scripts extends EventEmitter<ScriptEvents> {
     const dir = this.uses.dir(project)
     const voiced = await useFolder(dir, () => voiceScript(dir, script, read, this.uses.speaker, options))
     // Its sound is there either way.
-    await this.uses.rights(project, NARRATION, read).catch(() => {})
+    await this.uses
+      .rights(project, NARRATION, read)
+      .catch(({ message }) => log("warn", `[voice] could not note whose voice ${NARRATION} has: ${message}`))
     this.uses.changed(project)
     return { ...voiced, approximated: read.approximated }
   }
