@@ -105,3 +105,8 @@ test("exports end with their project", async () => {
   await pruneExports(host, null)
   expect(host.exporter.queue.exportJobs()).toEqual([])
 })
+
+test("no film is exported in another form than it is set to", async () => {
+  await writeFile(join(dir, "package.json"), '{ "pelmor": { "export": { "main": { "format": "mov" } } }, }')
+  await expect(exportScene(host, "Film", "main")).rejects.toThrow("has a syntax error at line 1")
+})
