@@ -33,6 +33,13 @@ test.each<[string, string[], string[], string, Record<string, number>]>([
   ["head to tail, where they share the lane", ["a1 0-5", "b2 4-9"], ["b>1"], "", { b: 1 }],
   ["to share a lane with one that starts later", ["b1 4-9", "a2 0-5"], ["a>1"], "a before b", { a: 1 }],
   ["out of a chain", CHAIN, ["b>2"], "b after c", { b: 2 }],
+  [
+    "between two, whatever their order",
+    ["k1 4-7", "a1 7-9", "c2 8-10", "t2 5-8"],
+    ["a>2"],
+    "a after t,c after a",
+    { a: 2 },
+  ],
   ["where nothing is", ["a1 0-5", "b1 6-9"], ["b>3"], "", { b: 3 }],
 ])("a clip goes %s", (_name, stack, drags, edits, lanes) => {
   expect(plan("video", clips(...stack), ...drags)).toEqual([edits, lanes])

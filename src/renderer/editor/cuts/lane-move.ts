@@ -1,6 +1,7 @@
 // Clips dragged to other lanes. Lanes follow from what paints over what, so the source changes only where the picture
 // has to: then one element moves past another.
 
+import { idOf, keyIn, partAddress, splitAddress } from "../../../shared/source/address"
 import type { Address, MoveEdit } from "../../../shared/source/edits"
 import { headToTail, overlaps, stackLanes } from "../lanes/derive/stack-lanes"
 import type { LaneHints, Side, Stacked } from "../lanes/tracks"
@@ -51,6 +52,16 @@ export function planLaneMove(
     clip.lane = to
     // Without a swap everything else can stay where it is.
     if (side === "audio" || [clip, ...taken].every((each) => fits(working, each))) continue
+    // Where it shares the lane, who starts later lies over it.
+    const next = taken.length === 0 ? partners.filter((other) => headToTail(clip, other)) : []
+    const passed = next.reduce((all, other) => reordered(all, other, { clip, isBelow: true }), working)
+    if (next.length > 0 && next.every((other) => canPass(other, working)) && isStacked(passed)) {
+      working = passed
+      for (const { key, source } of next) {
+        edits.set(key, { kind: "move", source: source!, parent: scene, after: clip.source })
+      }
+      continue
+    }
     working = restacked(working, clip, taken, from)
     byKey = new Map(working.map((each) => [each.key, each]))
   }
@@ -108,6 +119,18 @@ function anchorFor(clip: Stacked, to: number, met: Met, partners: readonly Stack
   const below = all.findLast(isBelow)
   const anchor = below ?? all[0]!
   return anchor.source === undefined ? undefined : { clip: anchor, isBelow: below !== undefined }
+}
+
+/** Whether all clips can lie where they do. */
+function isStacked(stack: readonly Stacked[]): boolean {
+  const lanes = new Map(stack.map(({ key, lane }) => [key, lane]))
+  return stackLanes(stack, (key) => lanes.get(key)).every(({ lane }, i) => lane === stack[i]!.lane)
+}
+
+/** What loops and components draw, and the parts of a cut clip, have no place of their own in the source. */
+function canPass({ source }: Stacked, stack: readonly Stacked[]): boolean {
+  if (source === undefined || stack.filter((each) => each.source === source).length > 1) return false
+  return keyIn(idOf(source)) === undefined && !partAddress(source) && splitAddress(source)?.uses === undefined
 }
 
 function reordered(stack: readonly Stacked[], clip: Stacked, { clip: anchor, isBelow }: Anchor): Stacked[] {
