@@ -9,9 +9,11 @@ let editor: TestEditor
 let page: Page
 let film: string
 let card: string
+/** Until then no file gets its new name. */
+let renaming: Promise<void> | undefined
 
 beforeAll(async () => {
-  editor = await startTestEditor()
+  editor = await startTestEditor({ beforeAnswer: async (channel) => channel === "project:rename-asset" && renaming })
   card = join(editor.home, "card")
   await mkdir(card)
   const scene = `<scene id="main" width={1280} height={720} fps={25}><text id="title" end={3}>Sea</text></scene>`
@@ -126,6 +128,25 @@ test("a name that is being typed stays whole while the file itself is saved anew
   await vi.waitFor(async () => expect(await idOf()).not.toBe(before), 10_000)
   await page.keyboard.type("tro")
   await page.keyboard.press("Enter")
+  await vi.waitFor(async () => expect(await names()).toEqual(["intro.mp4", "撮影 2.mp4"]))
+})
+
+test("a name that is begun while its file still gets another one is kept, wherever the file then stands", async () => {
+  let answer!: () => void
+  renaming = new Promise((resolve) => (answer = resolve))
+  await choose("intro.mp4", "Rename")
+  await page.waitForSelector("[data-row] input:focus")
+  await page.keyboard.type("撮影 9")
+  await page.keyboard.press("Enter")
+  await choose("撮影 9.mp4", "Rename")
+  await page.waitForSelector("[data-row='footage/intro.mp4'] input:focus")
+  await page.keyboard.type("in")
+  answer()
+  await page.waitForSelector("[data-row='footage/撮影 9.mp4'] input:focus")
+  expect(await names()).toEqual(["撮影 2.mp4"])
+  await page.keyboard.type("tro")
+  await page.keyboard.press("Enter")
+  await vi.waitFor(async () => expect(await readdir(join(film, "assets/footage"))).toContain("intro.mp4"))
   await vi.waitFor(async () => expect(await names()).toEqual(["intro.mp4", "撮影 2.mp4"]))
 })
 

@@ -9,7 +9,6 @@ import { fileUses } from "./file-uses"
 
 /** Gives a file or a bin, by the key of its row, the name that was typed. Elements that play the file go on doing so. */
 export async function rename(project: EditorProject, view: LibraryView, key: string, typed: string): Promise<void> {
-  view.setRenaming(null)
   const name = typed.trim()
   if (name === "") return
   if (key.startsWith("bin:")) {
@@ -22,14 +21,11 @@ export async function rename(project: EditorProject, view: LibraryView, key: str
   const to = `${folder}${name}`
   if (to === path) return
   const { id, main } = project
-  const selected = view.sel()
-  await attempt(async () => {
-    const renamed = scope
-      ? await main.invoke("project:asset-library-rename", id, scope, path, to)
-      : await renameFile(project, path, to)
-    await view.load()
-    view.keepSelected(selected.map((path) => (path === key ? renamed : path)))
-  })
+  await attempt(() =>
+    view.follow(key, key.slice(0, key.length - path.length) + to, () =>
+      scope ? main.invoke("project:asset-library-rename", id, scope, path, to) : renameFile(project, path, to),
+    ),
+  )
 }
 
 async function renameFile({ main, id, picture }: EditorProject, from: string, to: string): Promise<string> {

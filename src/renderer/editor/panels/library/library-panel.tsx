@@ -183,8 +183,8 @@ function Files(props: { panel: Panel }) {
   // What is at work stays in view while the others come and go; else what is found shows from its start.
   createEffect(on([panel.query, panel.kind], () => scrollTo(Math.max(0, placeOf(view.sel().at(-1)))), { defer: true }))
   createEffect(() => {
-    const key = view.renaming()
-    if (key) scrollTo(Math.max(0, placeOf(key)))
+    const place = rows().findIndex((row) => view.isRenaming(rowKey(row)))
+    if (view.renaming()) scrollTo(Math.max(0, place))
   })
 
   /** The arrow keys choose a file or a bin, and Enter opens it. All that is chosen here are files, never the film's clips. */
@@ -234,7 +234,7 @@ function Files(props: { panel: Panel }) {
             onKeyDown={press}
             ref={(scroll) => (scrollTo = scroll)}
             rows={rows()}
-            keyOf={rowKey}
+            keyOf={(row) => view.idOf(rowKey(row))}
             rowPx={tileH() + 26}
             itemPx={iconSize() + 4}
             footer={<Hint panel={panel} />}
@@ -250,7 +250,7 @@ function Files(props: { panel: Panel }) {
           onKeyDown={press}
           ref={(scroll) => (scrollTo = scroll)}
           rows={rows()}
-          keyOf={rowKey}
+          keyOf={(row) => view.idOf(rowKey(row))}
           rowPx={lineH()}
           header={
             <Show when={!isEmpty(view)}>

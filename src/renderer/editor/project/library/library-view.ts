@@ -14,8 +14,10 @@ export interface LibraryView extends Listing {
   /** The file that a range counts from. */
   anchor(): string | null
   pick(paths: readonly string[], anchor?: string | null): void
-  /** Selects again what a change of the library has taken out of the selection, if nothing else was picked meanwhile. */
-  keepSelected(paths: readonly string[]): void
+  /** Tells a row from the others, also once its file has another name. */
+  idOf(key: string): unknown
+  /** Has a file renamed, by a task that gives its new path. It stays selected, and a name that is typed meanwhile stays. */
+  follow(from: string, to: string, rename: () => Promise<string>): Promise<void>
   /** The bin that is selected. */
   pickedBin: Accessor<string | null>
   pickBin(id: string | null): void
@@ -27,6 +29,7 @@ export interface LibraryView extends Listing {
   toggleOpen(id: string): void
   /** What is being renamed: a library path, or "bin:" and the id of a bin. */
   renaming: Accessor<string | null>
+  isRenaming(key: string): boolean
   setRenaming(key: string | null): void
 }
 
@@ -40,9 +43,40 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope, o
   const [open, setOpen] = createSignal<ReadonlySet<string>>(new Set())
   const [renaming, setRenaming] = createSignal<string | null>(null)
   let anchor: string | null = null
+  const ids = new Map<string, object>()
 
   const selected = createMemo(() => new Set(sel()))
   const isSelected = createSelector<ReadonlySet<string>, string>(selected, (path, all) => all.has(path))
+
+  function idOf(key: string): object {
+    const id = ids.get(key) ?? {}
+    ids.set(key, id)
+    return id
+  }
+
+  /** Selects again what a change of the library has taken out of the selection, if nothing else was picked meanwhile. */
+  function keepSelected(paths: readonly string[]): void {
+    if (sel().every((path) => paths.includes(path))) setSel(paths.filter((path) => asset(path) !== undefined))
+  }
+
+  async function follow(from: string, to: string, rename: () => Promise<string>): Promise<void> {
+    const selected = sel()
+    // The library may be listed anew before the answer comes.
+    const isFree = !asset(to)
+    if (isFree) ids.set(to, idOf(from))
+    let renamed = from
+    try {
+      renamed = await rename()
+      ids.set(renamed, idOf(from))
+      await listing.load()
+    } finally {
+      batch(() => {
+        if (renaming() === from) setRenaming(renamed)
+        for (const path of [from, ...(isFree ? [to] : [])]) if (path !== renamed) ids.delete(path)
+      })
+    }
+    keepSelected(selected.map((path) => (path === from ? renamed : path)))
+  }
 
   /** Files and bins can go from under a person, by hand or by an agent. */
   function dropGone({ broken }: Library): void {
@@ -68,9 +102,8 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope, o
         if (paths.length > 0) onPick()
       })
     },
-    keepSelected(paths: readonly string[]): void {
-      if (sel().every((path) => paths.includes(path))) setSel(paths.filter((path) => asset(path) !== undefined))
-    },
+    idOf,
+    follow,
     pickedBin,
     pickBin(id: string | null): void {
       batch(() => {
@@ -94,6 +127,10 @@ export function createLibraryView(id: string, main: Main, scope: ProjectScope, o
       setOpen(next)
     },
     renaming,
+    isRenaming(key: string): boolean {
+      const at = renaming()
+      return at !== null && idOf(at) === idOf(key)
+    },
     setRenaming: (key: string | null) => void setRenaming(key),
   }
 }

@@ -21,6 +21,11 @@ export function NameEdit(props: {
     props.onEnd(typed)
   }
 
+  /** A row that changes places takes the focus along. */
+  function leave(): void {
+    if (document.activeElement !== field || !document.hasFocus()) end(field.value)
+  }
+
   onMount(() =>
     setTimeout(() => {
       // Where a name has more room than shows of it, its list would move to the side.
@@ -48,7 +53,7 @@ export function NameEdit(props: {
         end(event.key === "Enter" ? field.value : undefined)
         around?.focus()
       }}
-      onBlur={() => end(field.value)}
+      onBlur={() => queueMicrotask(leave)}
     />
   )
 }

@@ -122,18 +122,27 @@ function BinCard(props: RowProps & { bin: Bin }) {
 /** The name, or the field in which it is changed. */
 function Name(props: { panel: LibraryPanel; row: ListRow; name: string }) {
   const { project, view } = props.panel
-  const key = rowKey(props.row)
+  const key = () => rowKey(props.row)
   // It shows at once, however long the renaming takes.
   const [typed, setTyped] = createSignal("")
-  const end = async (name: string | undefined) => {
-    if (name === undefined) return view.setRenaming(null)
-    setTyped(name.trim())
-    await rename(project, view, key, name)
-    setTyped("")
+  const name = () => typed() || props.name
+  let earlier = Promise.resolve()
+
+  function end(given?: string): void {
+    view.setRenaming(null)
+    if (given === undefined) return
+    const wanted = given.trim()
+    setTyped(wanted)
+    // The name that the file gets by then is the one to change.
+    earlier = earlier.then(async () => {
+      await rename(project, view, key(), wanted)
+      if (typed() === wanted) setTyped("")
+    })
   }
+
   return (
-    <Show when={view.renaming() === key} fallback={<ShortName name={typed() || props.name} />}>
-      <NameEdit name={props.name} onEnd={end} />
+    <Show when={view.isRenaming(key())} fallback={<ShortName name={name()} />}>
+      <NameEdit name={name()} onEnd={end} />
     </Show>
   )
 }
@@ -174,7 +183,7 @@ function fileProps(panel: LibraryPanel, asset: Asset) {
     "data-offline": asset.offline && "",
     "data-tip": assetTip(asset),
     get draggable() {
-      return view.renaming() !== asset.path
+      return !view.isRenaming(asset.path)
     },
     "on:click": (event: MouseEvent) => panel.click(asset, event),
     "on:dblclick"({ currentTarget }: MouseEvent): void {
