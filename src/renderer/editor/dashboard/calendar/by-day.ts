@@ -30,6 +30,14 @@ export interface Video {
   waits: boolean
 }
 
+/** What an entry is called. A Short often has its long video's title: then its scene tells them apart. */
+export function entryName({ name, video, videos = [] }: Row & { video?: Video; videos?: readonly Video[] }): string {
+  if (!video) return name
+  const isAlike = (other: string) => byName({ name: other }, { name: video.title }) === 0
+  const alike = [name, ...videos.map(({ title }) => title)].filter(isAlike)
+  return alike.length > 1 ? `${video.scene} · ${video.title}` : video.title
+}
+
 /** The projects that go out on each day: first those that have the day alone, then by the moment, then by name. */
 export function byDay<Planned extends Row>(rows: readonly Planned[], timeZone?: string): Map<string, Planned[]> {
   const days = new Map<string, Planned[]>()

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest"
-import { byDay, movedTo } from "./by-day"
+import { byDay, entriesOf, entryName, movedTo } from "./by-day"
 import { firstDayOfWeek, monthWeeks, periodTitle, shiftAnchor, weekDays, weekdayNames, weekStart } from "./weeks"
 
 const [SUNDAY, MONDAY] = [0, 1]
@@ -54,6 +54,12 @@ test("a day lists dates alone first, then by the moment, whatever offset each wa
   const days = byDay(rows, "UTC")
   expect([...days.keys()]).toEqual(["2026-11-12"])
   expect(days.get("2026-11-12")!.map(({ name }) => name)).toEqual(["take 9", "take 10", "early", "late"])
+})
+
+test("a Short with its long video's title is told apart by its scene", () => {
+  const video = (scene: string, title: string) => ({ scene, title, publishAt: "2026-11-12", waits: false })
+  const videos = [video("short", "sea life"), video("teaser", "Soon")]
+  expect(entriesOf([{ name: "Sea life", videos }]).map(entryName)).toEqual(["Sea life", "short · sea life", "Soon"])
 })
 
 test.each([

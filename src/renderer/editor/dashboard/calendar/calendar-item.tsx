@@ -5,7 +5,7 @@ import { StageDot } from "../plan/chips"
 import { locale, today } from "../plan/days"
 import { movingWords, overdue } from "../plan/plan-words"
 import type { ProjectRow } from "../projects"
-import type { Video } from "./by-day"
+import { entryName, type Video } from "./by-day"
 import styles from "./calendar-item.module.css"
 import { dragProject } from "./project-drag"
 
@@ -19,7 +19,7 @@ export function CalendarItem(props: {
   onMenu: (event: MouseEvent) => void
 }) {
   const plan = () => props.project.plan
-  const name = () => props.project.video?.title ?? props.project.name
+  const name = () => entryName(props.project)
   const time = () => planTime(plan()?.publishAt)
   const moving = () => movingWords(props.project.movesTo, today(), locale())
   const facts = () => {

@@ -11,7 +11,7 @@ import { sortProjects } from "../list/sort-projects"
 import { formatDay, locale, today } from "../plan/days"
 import { moveDate } from "../plan/save-plan"
 import type { ProjectRow } from "../projects"
-import { byDay, entriesOf, movedTo, type Video } from "./by-day"
+import { byDay, entriesOf, entryName, movedTo, type Video } from "./by-day"
 import styles from "./calendar.module.css"
 import { CalendarItem } from "./calendar-item"
 import { takesProjects } from "./project-drag"
@@ -59,9 +59,9 @@ export function Calendar(props: CalendarProps) {
     if (next !== now || (video ?? project).movesTo !== undefined) void moveDate(id, next, scene)
   }
 
-  const more = (projects: readonly ProjectRow[]) => (): MenuEntry[] =>
+  const more = (projects: readonly (ProjectRow & { video?: Video })[]) => (): MenuEntry[] =>
     projects.map((project) => ({
-      label: project.name,
+      label: entryName(project),
       hint: project.plan?.stage && STAGE_LABELS[project.plan.stage],
       disabled: !project.available,
       run: () => props.onOpen(project),

@@ -9,7 +9,7 @@ import { TextBox } from "../../ui/fields/text-box"
 import { placePopup } from "../../ui/menu/place-popup"
 import { Select } from "../../ui/menu/select"
 import { topLayer } from "../../ui/top-layer"
-import type { Video } from "../calendar/by-day"
+import { entryName, type Video } from "../calendar/by-day"
 import type { ProjectRow } from "../projects"
 import { labelHue } from "./chips"
 import { today } from "./days"
@@ -44,7 +44,7 @@ export function PlanEditor(props: PlanEditorProps) {
 
 function Panel(props: PlanEditorProps) {
   const plan = () => props.project.plan
-  const name = () => props.video?.title ?? props.project.name
+  const name = () => entryName({ ...props.project, video: props.video })
   const publishAt = () => (props.video ?? plan())?.publishAt
   const day = () => planDay(publishAt()) ?? ""
   const time = () => planTime(publishAt()) ?? ""
