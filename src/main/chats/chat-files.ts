@@ -49,7 +49,7 @@ export class ChatFiles {
   /** People hear of a chat that is on the disk and can't be shown. Without a record, it never began. */
   noteUnread(id: string, error: NodeJS.ErrnoException): undefined {
     const path = join(this.folder(id), "meta.json")
-    if (error.code !== "ENOENT") noteTrouble({ path, why: `can't be read (${error.code ?? error.message})` })
+    if (error.code !== "ENOENT") noteTrouble({ path, why: cannotBe("read", error) })
   }
 
   /** With what the disk has not taken yet. */

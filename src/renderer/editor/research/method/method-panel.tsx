@@ -48,7 +48,7 @@ export function MethodPanel(props: { workspace: string; isAgentAtWork: boolean; 
   async function reset(): Promise<void> {
     const isSure = await ask({
       title: "Reset research.md to the default?",
-      body: "Your sources, subreddits, competitors and notes in it are replaced with Pelmor's default method. The text of now stays in the same folder, under another name.",
+      body: "Your sources, subreddits, competitors and notes in it are replaced with Pelmor's default method. The old text stays in the same folder, under another name.",
       confirm: "Reset to Default",
       danger: true,
     })
