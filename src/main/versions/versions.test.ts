@@ -5,7 +5,6 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { journaled } from "../files/journal"
-import { withoutHandles } from "../files/test-no-handles"
 import { readLibrary } from "../library/manifest/read-library"
 import { Sources } from "../library/sources"
 import { readLogs } from "../log/log"
@@ -98,14 +97,6 @@ test("versions list what was made, by whom and for what", async () => {
   expect(await versions.changes(project.id, id.slice(0, 7))).toEqual(["scenes/red.tsx"])
   await expect(versions.changes(project.id, "0000")).rejects.toThrow("This version is not there any more.")
   expect(changed).toEqual([project.id, project.id])
-})
-
-test("versions that can't be read for a moment are neither gone nor damaged", async () => {
-  await save("First")
-  await save("Second")
-  const before = await titles()
-  await expect(withoutHandles(titles)).rejects.toThrow()
-  expect(await titles()).toEqual(before)
 })
 
 test("going back restores and removes texts, and typing that nobody saved is kept", async () => {

@@ -6,6 +6,7 @@ import { dirname, join } from "node:path"
 import { promisify } from "node:util"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { guardHome } from "../../files/paths"
+import { withoutHandles } from "../../files/test-no-handles"
 import { readTracked } from "../../projects/source/tracked-files"
 import { Repo } from "./repo"
 
@@ -139,6 +140,14 @@ test.each([
   await write("scenes/a.tsx", "Three")
   await save("Three")
   expect((await repo.log()).map(({ title }) => title)).toEqual(["Three", "Two", "One"])
+})
+
+test("versions that can't be read for a moment are neither gone nor damaged", async () => {
+  const { id } = (await save())!
+  // One that has read nothing yet.
+  const looks = [(repo: Repo) => repo.log(), (repo: Repo) => repo.resolve(id)]
+  for (const look of looks) await expect(withoutHandles<unknown>(() => look(new Repo(dir)))).rejects.toThrow()
+  expect(await repo.log()).toHaveLength(1)
 })
 
 test("a history without its texts is moved aside whole, and a new one begins", async () => {
