@@ -65,7 +65,9 @@ export function listHandlers(
             .map(async ({ id }) => [id, await workspaces.publishTime(id).catch(ifUnreadable(undefined))] as const),
         ),
       )
-      const labels = workspaces.list().map(async ({ id }) => [id, await workspaces.labels(id).catch(() => [])] as const)
+      const labels = workspaces
+        .list()
+        .map(async ({ id }) => [id, await workspaces.labels(id).catch(ifUnreadable([]))] as const)
       return {
         root: projects.rootDir,
         newProjectDir: projects.newProjectDir(),

@@ -230,7 +230,7 @@ async function describeWorkspace({ workspaces, projects, skills }: Uses, id: str
     readOwn(dir, ".pelmor/research.md").catch(ifUnreadable(null)),
   ])
   const places = { root: () => projects.rootDir, workspace: () => workspaces.get(id), skills }
-  const mentions = await resolveMentions(places, id, identity, method ?? "").catch(() => [])
+  const mentions = await resolveMentions(places, id, identity, method ?? "").catch(ifUnreadable([]))
   return {
     ...{ id, name, icon, dir, current, identityFile: paths.identity, identity },
     accounts: meta?.accounts ?? [],

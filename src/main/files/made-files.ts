@@ -77,7 +77,7 @@ export class MadeFiles {
 
   /** Whether a film is still as the app finished it. To read all of it would take minutes: its stamp has to do. */
   async hasFilm(path: string): Promise<boolean> {
-    const mark = await filmMark(path).catch(() => "")
+    const mark = await filmMark(path).catch(ifUnreadable(""))
     return (await marksIn(this.#films)).has(mark)
   }
 

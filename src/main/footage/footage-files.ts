@@ -74,7 +74,7 @@ export function namedFootage(
 }
 
 async function sourceName({ projects }: FootagePlaces, { id, dir }: ProjectRecord, abs: string): Promise<string> {
-  const own = await pathInLibrary(dir, abs).catch(() => undefined)
+  const own = await pathInLibrary(dir, abs).catch(ifUnreadable(undefined))
   if (own !== undefined) return own
   for (const scope of ["workspace", "shared"] as const) {
     try {

@@ -9,7 +9,7 @@ import type { FilmReader } from "../calls/film-reader"
 import type { Holder } from "../calls/held-files"
 import { type Access, namedFiles } from "../calls/named-files"
 import type { Tool } from "../calls/tool"
-import { ifUnreadable } from "../files/if-missing"
+import { ifUnreadable, ifUnusable } from "../files/if-missing"
 import { fromHome, insideRoot, leadToOne, realFolder } from "../files/paths"
 import { walkFolder } from "../files/walk-folder"
 import { FolderGate, type OutsideReach, type Reach } from "../harness/folder-rule/gate"
@@ -128,7 +128,7 @@ function projectOf({ projects }: Host, { projectId }: Record<string, unknown>) {
 async function sourceOf({ sources }: Host, project: string | undefined, name: string): Promise<string | undefined> {
   if (isWebAddress(name)) return undefined
   const whole = fromHome(name)
-  return sources.resolveSrc(project, name).catch(() => (isAbsolute(whole) ? whole : undefined))
+  return sources.resolveSrc(project, name).catch(ifUnusable(isAbsolute(whole) ? whole : undefined))
 }
 
 /** Where a tool writes what is no whole path: in the project's library. */

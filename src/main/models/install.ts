@@ -3,6 +3,7 @@ import { dirname, join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { eachEntry } from "../archives/each-entry"
 import { sumOf } from "../files/content"
+import { ifUnreadable } from "../files/if-missing"
 import { setAside } from "../files/made-files"
 import { isTaken, makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
@@ -103,7 +104,7 @@ async function installArchive(
 async function land(part: string, path: string, { sha256 }: ModelFile): Promise<void> {
   await makeFolder(dirname(path))
   const isThere = await isTaken(path)
-  if (isThere && sha256 && (await sumOf(path).catch(() => "")) === sha256) return rm(part)
+  if (isThere && sha256 && (await sumOf(path).catch(ifUnreadable(""))) === sha256) return rm(part)
   if (isThere) log("warn", `[models] ${path} was another file, which is ${setAside(path)} now`)
   await rename(part, path)
 }

@@ -42,7 +42,7 @@ export async function projectSkills(skills: Pick<Skills, "catalog">, projectDir:
 
 /** The same as an agent reads it beside a project; nothing where there is nothing to say. */
 export async function skillsNote(skills: Pick<Skills, "catalog">, projectDir: string) {
-  const found = await projectSkills(skills, projectDir).catch(() => undefined)
+  const found = await projectSkills(skills, projectDir).catch(ifUnreadable(undefined))
   return found && noteOf(found)
 }
 

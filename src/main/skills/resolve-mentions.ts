@@ -9,7 +9,7 @@ import {
   type MentionKind,
   uniqueMentions,
 } from "../../shared/mentions"
-import { ifUnreadable } from "../files/if-missing"
+import { ifUnreadable, ifUnusable } from "../files/if-missing"
 import { isBelow } from "../files/paths"
 import { libraryFile } from "../library/library-file"
 import { listLibrary } from "../library/scoped/list-library"
@@ -86,7 +86,7 @@ const FIND: Record<MentionKind, (mention: Mention, around: Around) => Found | Pr
   async asset({ target }, { roots }) {
     const colon = target.indexOf(":")
     const scope = target.slice(0, colon) as LibraryScope
-    const path = await libraryFile(roots[scope], scope, target.slice(colon + 1)).catch(() => undefined)
+    const path = await libraryFile(roots[scope], scope, target.slice(colon + 1)).catch(ifUnusable(undefined))
     return path && (await isFile(path)) ? { path } : broken("no such file in the library")
   },
   async file({ target }, { dir }) {
@@ -105,9 +105,9 @@ const isFile = (path: string) => stat(path).then((entry) => entry.isFile(), ifUn
 export async function mentionCandidates(places: MentionPlaces, workspace: string): Promise<MentionCandidate[]> {
   const { dir, name } = places.workspace(workspace)
   const [skills, own, shared, texts] = await Promise.all([
-    places.skills.catalog({ workspaceDir: dir, projectDir: places.projectDir }).catch(() => []),
-    listLibrary(workspacePaths(dir).assets, "workspace").catch(() => []),
-    listLibrary(sharedPaths(places.root()).assets, "shared").catch(() => []),
+    places.skills.catalog({ workspaceDir: dir, projectDir: places.projectDir }).catch(ifUnreadable([])),
+    listLibrary(workspacePaths(dir).assets, "workspace").catch(ifUnreadable([])),
+    listLibrary(sharedPaths(places.root()).assets, "shared").catch(ifUnreadable([])),
     markdownIn(dir),
   ])
   const assets = [

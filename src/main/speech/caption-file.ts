@@ -3,7 +3,7 @@ import { canceled, Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { isWebAddress, srcFileName } from "../../shared/media/src-name"
 import { folderName } from "../files/folder-name"
-import { ifUnreadable } from "../files/if-missing"
+import { ifUnreadable, ifUnusable } from "../files/if-missing"
 import { useFolder } from "../files/in-use"
 import { readJson } from "../files/json"
 import { ownFile, readOwn } from "../files/own-files"
@@ -97,7 +97,7 @@ async function wordsOfVoiceover(
 ): Promise<string | undefined> {
   if (isWebAddress(src) || !/\.wav$/i.test(src)) return undefined
   const beside = src.replace(/\.wav$/i, ".json")
-  const path = await sources.resolveSrc(project, beside).catch(() => undefined)
+  const path = await sources.resolveSrc(project, beside).catch(ifUnusable(undefined))
   const words = path && (await readJson<unknown>(path, undefined).catch(ifUnreadable(undefined)))
   return isRecord(words) && Array.isArray(words.segments) && typeof words.duration === "number" ? beside : undefined
 }

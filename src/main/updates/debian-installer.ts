@@ -2,6 +2,7 @@ import { spawn } from "node:child_process"
 import { rename, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { sumOf } from "../files/content"
+import { ifUnreadable } from "../files/if-missing"
 import { makeFolder } from "../files/paths"
 import { receive } from "../files/receive"
 import { hostEnv, quickEnv, which } from "../programs/host-env"
@@ -58,7 +59,7 @@ export function debianInstaller({ feed, current, arch, folder, read, restart }: 
 
     async download(progress) {
       // It may wait here since an earlier try to install it.
-      const waiting = await sumOf(file, { algorithm: "sha512" }).catch(() => undefined)
+      const waiting = await sumOf(file, { algorithm: "sha512" }).catch(ifUnreadable(undefined))
       if (found!.sha512 && waiting === inDigits(found!.sha512)) return
       await rm(folder, { recursive: true, force: true })
       await makeFolder(folder)

@@ -90,7 +90,7 @@ export class Briefing {
     const projectDir = this.#project(meta.projectId)?.dir
     const workspace = workspaceOfChat(meta, this.place.workspaces)
     const found = workspace
-      ? await resolveMentions({ ...this.#places(), projectDir }, workspace.id, text).catch(() => [])
+      ? await resolveMentions({ ...this.#places(), projectDir }, workspace.id, text).catch(ifUnreadable([]))
       : []
     const lines = found.filter(({ broken }) => !broken).map(mentionLine)
     return lines.length > 0 ? ["Mentioned above:", ...lines].join("\n") : ""
@@ -112,7 +112,7 @@ export class Briefing {
 
   async #workspaceBrief({ id, name, dir }: { id: string; name: string; dir: string }): Promise<WorkspaceBrief> {
     const [{ text: identity, truncated }, meta] = await Promise.all([readIdentity(dir), readMeta(dir)])
-    const mentions = await resolveMentions(this.#places(), id, identity).catch(() => [])
+    const mentions = await resolveMentions(this.#places(), id, identity).catch(ifUnreadable([]))
     return { name, dir, identity, truncated, accounts: meta?.accounts ?? [], mentions: mentions.map(mentionLine) }
   }
 

@@ -7,6 +7,7 @@ import { outputFolderField, projectIdField } from "../../calls/fields"
 import { reads } from "../../calls/named-files"
 import { INLINE_MAX_BYTES, INLINE_MAX_IMAGES, outputFolder, saveOutput } from "../../calls/output"
 import { tool } from "../../calls/tool"
+import { ifUnreadable } from "../../files/if-missing"
 import { grabFrame } from "../../media/frames/grab-frame"
 import { requireProject } from "../../projects/known-project"
 import type { Embedder } from "../embedder"
@@ -52,7 +53,8 @@ export const footageSearch = ({ frameModels, ...places }: FootagePlaces & { fram
       const { hits, ...report } = await searchFootage({
         dir: await footageDir(project.dir),
         ...{ query, limit, only, rerank, library, signal },
-        resolve: async (src) => known.get(src) ?? places.sources.resolveSrc(project.id, src).catch(() => undefined),
+        resolve: async (src) =>
+          known.get(src) ?? places.sources.resolveSrc(project.id, src).catch(ifUnreadable(undefined)),
         isGone: await goneFootage(places, project),
         embedder: frameModels,
       })

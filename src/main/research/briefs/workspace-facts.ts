@@ -1,4 +1,5 @@
 import { STAGE_LABELS, type Stage } from "../../../shared/plan/plan"
+import { ifUnreadable } from "../../files/if-missing"
 import { listLibrary } from "../../library/scoped/list-library"
 import type { Projects } from "../../projects/projects"
 import type { LinkedAccount } from "../../workspaces/accounts"
@@ -28,7 +29,7 @@ export async function workspaceFacts({ workspaces, projects }: FactSources, give
     shownIdentity(dir),
     readMeta(dir),
     ...own.map(async (project) => {
-      const plan = await projects.plan(project.id).catch(() => undefined)
+      const plan = await projects.plan(project.id).catch(ifUnreadable(undefined))
       return { name: project.name, ...(plan?.stage && { stage: plan.stage }) }
     }),
   ])
@@ -37,7 +38,7 @@ export async function workspaceFacts({ workspaces, projects }: FactSources, give
 
 /** The addresses of the files in a workspace's own library. */
 export async function workspaceAssets(dir: string): Promise<string[]> {
-  const assets = await listLibrary(workspacePaths(dir).assets, "workspace").catch(() => [])
+  const assets = await listLibrary(workspacePaths(dir).assets, "workspace").catch(ifUnreadable([]))
   return assets.map(({ path }) => path)
 }
 

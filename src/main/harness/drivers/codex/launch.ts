@@ -2,6 +2,7 @@ import { homedir } from "node:os"
 import { dirname, join } from "node:path"
 import { isRecord } from "../../../../shared/is-record"
 import { codexBridgeAuth, codexMcpAuth } from "../../../endpoint/token"
+import { ifUnreadable } from "../../../files/if-missing"
 import { readEntry } from "../../../integrations/config/config-file"
 import { realPath } from "../../folder-rule/paths"
 import type { JsonRpcPeer } from "../../json-rpc"
@@ -21,7 +22,7 @@ const TOOL_LIMIT_S = 86_400
  */
 export async function codexMcpServer({ mcpUrl, env: { env } }: Pick<SessionOptions, "mcpUrl" | "env">) {
   const file = join(env.CODEX_HOME || join(env.HOME ?? homedir(), ".codex"), "config.toml")
-  const entry = await readEntry(file, ["mcp_servers", "pelmor"]).catch(() => undefined)
+  const entry = await readEntry(file, ["mcp_servers", "pelmor"]).catch(ifUnreadable(undefined))
   const [address, auth, ...others] = codexMcpOverrides(mcpUrl)
   const way = isRecord(entry) && "command" in entry ? [codexBridgeAuth()] : [address!, auth!]
   return [
