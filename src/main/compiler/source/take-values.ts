@@ -1,9 +1,11 @@
 import { types as t } from "@babel/core"
-import { SVG_CONTAINERS, USE_PROP, WRITTEN_PROPS } from "../../../shared/source/tags"
+import { USE_PROP, WRITTEN_PROPS } from "../../../shared/source/tags"
 import { plainValue } from "../../edit/plain-value"
 import {
+  drawingOf,
   type ElementPlace,
   enclosing,
+  isDrawing,
   isElement,
   loopOf,
   nameOf,
@@ -153,8 +155,7 @@ function inertOf(place: ElementPlace, inerts: ReadonlyMap<t.Node, WrittenInert>)
 
 /** Whether elements are the same in this place as anywhere. */
 function isOpen(place: Place): boolean {
-  const isDrawing = (around: ElementPlace) => SVG_CONTAINERS.has(tagOf(around) ?? "")
-  return !loopOf(place) && !(isElement(place) && isDrawing(place)) && !enclosing(place, isDrawing)
+  return !loopOf(place) && !isDrawing(place) && !drawingOf(place)
 }
 
 /** What lies between the tags of an element. */

@@ -159,7 +159,7 @@ export function plainString(element: ElementPlace, name: string): string | undef
 export function isComposition(element: ElementPlace): boolean {
   const tag = tagOf(element)
   if (!tag || !compositionTags.has(tag) || isPageContent(element)) return false
-  return !SVG_TAGS.has(tag) || !enclosing(element, (around) => SVG_CONTAINERS.has(tagOf(around) ?? ""))
+  return !SVG_TAGS.has(tag) || !drawingOf(element)
 }
 
 /** Whether an element is a part of a page, which `html` shows, rather than of the composition. */
@@ -183,9 +183,31 @@ export function enclosing(place: Place, test: (element: ElementPlace) => boolean
 }
 
 /** The nearest loop around a place. */
-export function loopOf(place: Place): LoopPlace | undefined {
-  for (let around = place.up; around; around = around.up) {
-    if (isLoop(around)) return around
+export const loopOf = nearest(isLoop)
+
+/** The nearest SVG container around a place. */
+export const drawingOf = nearest(isDrawing)
+
+export function isDrawing(place: Place): place is ElementPlace {
+  return isElement(place) && SVG_CONTAINERS.has(tagOf(place) ?? "")
+}
+
+/** Every element is asked for these: what is known of one around it holds for it, too, however deep it stands. */
+function nearest<Found extends Place>(test: (place: Place) => place is Found): (place: Place) => Found | undefined {
+  const known = new WeakMap<Place, { found?: Found }>()
+  return ({ up }) => {
+    const passed: Place[] = []
+    let around = up
+    for (; around && !known.has(around); around = around.up) {
+      passed.push(around)
+      if (test(around)) {
+        known.set(around, { found: around })
+        break
+      }
+    }
+    const answer = (around && known.get(around)) ?? {}
+    for (const place of passed) known.set(place, answer)
+    return answer.found
   }
 }
 
