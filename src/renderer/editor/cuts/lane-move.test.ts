@@ -40,6 +40,13 @@ test.each<[string, string[], string[], string, Record<string, number>]>([
     "a after t,c after a",
     { a: 2 },
   ],
+  [
+    "onto one of three in a row, and only that one makes way",
+    ["c1 0-3", "d1 3-4", "k1 4-7", "b2 3-5", "t3 2-5"],
+    ["t>1"],
+    "t after c",
+    { t: 1, d: 2, b: 3 },
+  ],
   ["where nothing is", ["a1 0-5", "b1 6-9"], ["b>3"], "", { b: 3 }],
 ])("a clip goes %s", (_name, stack, drags, edits, lanes) => {
   expect(plan("video", clips(...stack), ...drags)).toEqual([edits, lanes])

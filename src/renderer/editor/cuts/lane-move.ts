@@ -62,7 +62,7 @@ export function planLaneMove(
       }
       continue
     }
-    working = restacked(working, clip, taken, from)
+    working = restacked(working, clip, taken, partners, from)
     byKey = new Map(working.map((each) => [each.key, each]))
   }
   const moved = new Set(moves.map((move) => move.key))
@@ -150,7 +150,13 @@ function fits(stack: readonly Stacked[], clip: Stacked): boolean {
 }
 
 /** Lays all clips out again when a swap doesn't do. Those that the clip passes each make way by one lane. */
-function restacked(stack: readonly Stacked[], clip: Stacked, taken: readonly Stacked[], from: number): Stacked[] {
+function restacked(
+  stack: readonly Stacked[],
+  clip: Stacked,
+  taken: readonly Stacked[],
+  partners: readonly Stacked[],
+  from: number,
+): Stacked[] {
   const { key, lane: to } = clip
   const wanted = new Map(stack.map((each) => [each.key, each.lane]))
   const swapped = stackLanes(stack, (each) => wanted.get(each))
@@ -159,6 +165,7 @@ function restacked(stack: readonly Stacked[], clip: Stacked, taken: readonly Sta
   const way = Math.sign(from - to)
   const { before, behind } = clipsMet(stack, clip)
   for (const other of [...before, ...behind]) {
+    if (partners.includes(other)) continue
     const lane = isTaken.has(other.key) ? to : other.lane
     if (way * (lane - to) >= 0 && way * (from - lane) > 0) wanted.set(other.key, lane + way)
   }

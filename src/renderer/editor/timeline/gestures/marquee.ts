@@ -11,8 +11,8 @@ import { selectGap } from "./gap"
 import { hasMod, laneX, pointerTime } from "./pointer"
 import { withLinked } from "./selecting"
 
-/** Draws a box that selects what it meets. A click picks the gap there, or nothing. */
-export function dragMarquee(timeline: Timeline, press: PointerEvent, lane: Lane): void {
+/** Draws a box that selects what it meets. A click picks the gap there, or nothing; beside all lanes there is no gap. */
+export function dragMarquee(timeline: Timeline, press: PointerEvent, lane?: Lane): void {
   const { project, marks } = timeline
   const isAdding = press.shiftKey || hasMod(press)
   const before = project.selection.sources()
@@ -32,7 +32,7 @@ export function dragMarquee(timeline: Timeline, press: PointerEvent, lane: Lane)
   const click = () => {
     if (!isAdding) project.selection.select(null)
     pickedOf(project).setEditPoints([])
-    selectGap(timeline, lane.id, pointerTime(timeline, press))
+    if (lane) selectGap(timeline, lane.id, pointerTime(timeline, press))
   }
   dragOrClick(press, () => drag, click)
 }

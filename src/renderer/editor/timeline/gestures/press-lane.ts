@@ -68,6 +68,19 @@ export function pressLane(timeline: Timeline, event: PointerEvent, lane: Lane): 
   else pressClip(press, tool)
 }
 
+/** A press on the empty room above or below all lanes. */
+export function pressBeside(timeline: Timeline, event: PointerEvent): void {
+  const tool = usedTool(timeline.project.tools)
+  if (event.button === 1 || (event.button === 0 && tool === "hand")) {
+    event.preventDefault()
+    pan(timeline, event)
+  } else if (event.button === 0 && tool === "zoom") zoomAtPointer(timeline, event)
+  else if (event.button === 0) {
+    pickedOf(timeline.project).setGap(null)
+    dragMarquee(timeline, event)
+  }
+}
+
 function pressClip({ timeline, event, lane, hit }: Press, tool: Tool): void {
   if (!hit) {
     dragMarquee(timeline, event, lane)

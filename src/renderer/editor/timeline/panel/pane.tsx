@@ -1,6 +1,7 @@
 import { Index, Show } from "solid-js"
 import { laneHeight } from "../../lanes/state/lane-heights"
 import { GhostClips } from "../clips/ghost-clips"
+import { pressBeside } from "../gestures/press-lane"
 import { VerticalBar } from "../ruler/vertical-bar"
 import type { PaneSide } from "../state/lane-layout"
 import type { Timeline } from "../timeline"
@@ -37,6 +38,7 @@ export function Pane(props: { timeline: Timeline; side: PaneSide }) {
       }}
       class={styles.pane}
       style={{ height: `${timeline.layout.sizes()[side]}px` }}
+      on:pointerdown={(event) => event.target === event.currentTarget && pressBeside(timeline, event)}
     >
       <Index each={lanes()}>
         {(lane, i) => (
