@@ -2,6 +2,7 @@
 // only with some kinds of pictures, and with others from one of its versions on: so it is told how, the same for all.
 
 import { type FileHandle, open } from "node:fs/promises"
+import { ifUnusable } from "../files/if-missing"
 
 /** As Exif counts them: 1 is upright, and from 5 on the picture lies on its side. */
 export type Orientation = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8
@@ -28,9 +29,9 @@ export async function orientationOf(path: string): Promise<Orientation> {
     if (signature === "II*\0" || signature === "MM\0*") return await fromTiff(file, 0)
     if (signature === "\x89PNG") return await fromPng(file)
     return head.readUInt16BE(0) === 0xffd8 ? await fromJpeg(file) : 1
-  } catch {
+  } catch (error) {
     // It ends before its numbers do.
-    return 1
+    return ifUnusable(1 as const)(error)
   } finally {
     await file.close()
   }
