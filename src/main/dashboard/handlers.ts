@@ -118,10 +118,11 @@ export function listHandlers(
       return projects.rootDir
     },
     "project:watch": async (project: string) => {
+      // The window reads the film meanwhile: what changes from then on has to be told.
+      projects.watch(project)
       void warmProbe()
       await projects.touch(project).catch(() => {})
       setTimeout(() => versions.ensure(project), HISTORY_AFTER_MS).unref()
-      projects.watch(project)
     },
 
     "project:rename": async (project: string, name: string) => {

@@ -17,7 +17,8 @@ export interface TestBrowser {
   loopback: Loopback
   /** The app's page, as the product names it. */
   address: string
-  open(): Promise<TestWindow>
+  /** A size is the window's from the start: a busy browser may draw nothing more for a while after another one. */
+  open(size?: { width: number; height: number }): Promise<TestWindow>
   close(): Promise<void>
 }
 
@@ -67,8 +68,9 @@ export async function startTestBrowser(
   return {
     loopback,
     address,
-    async open() {
+    async open(size) {
       const page = await browser.newPage()
+      if (size) await page.setViewport(size)
       // As long as all that tests wait for: it only ends what hangs.
       page.setDefaultTimeout(LONGEST_WAIT_MS)
       await page.browserContext().setPermission("*", { permission: { name: "local-fonts" }, state: "granted" })

@@ -48,6 +48,9 @@ interface TestEditorOptions {
   beforeAnswer?: (channel: string) => Promise<unknown>
 }
 
+/** Most tests need a window that has room for all panels. In a smaller one some would close first, and come back later. */
+const SIZE = { width: 1440, height: 900 }
+
 /** The whole app as it was built last, with a home folder of its own and windows that a test has in its hands. */
 export async function startTestEditor({
   buildPage,
@@ -75,7 +78,7 @@ export async function startTestEditor({
   installIpc(app)
 
   async function open(project?: string): Promise<Page> {
-    const { page, line, caller } = await browser.open()
+    const { page, line, caller } = await browser.open(SIZE)
     app.lines.push(line)
     // Some calls are the editor's alone.
     app.editor = { page: caller, isClosed: false } as AppWindow

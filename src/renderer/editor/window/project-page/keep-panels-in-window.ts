@@ -16,12 +16,14 @@ const OPEN: Sides<{ read: () => boolean; set: (isOpen: boolean) => void }> = {
 }
 const SIDES = Object.keys(OPEN) as Side[]
 
+const open = (): Sides<boolean> => ({ sidebar: sidebarOpen(), right: rightOpen(), chat: chatOpen() })
+
+/** Those that gave way. Like the side bars themselves they outlast the project that is open. */
+const closed = new Set<Side>()
+let seen: Sides<boolean> | undefined
+
 /** In a narrow window side bars give way to Program and to the one that was just asked for; they come back with room. */
 export function keepPanelsInWindow(): void {
-  const closed = new Set<Side>()
-  const open = (): Sides<boolean> => ({ sidebar: sidebarOpen(), right: rightOpen(), chat: chatOpen() })
-  let seen = open()
-
   function set(sides: readonly Side[], isOpen: boolean): void {
     batch(() => {
       for (const side of sides) OPEN[side].set(isOpen)
@@ -32,7 +34,7 @@ export function keepPanelsInWindow(): void {
   createEffect(
     on([windowWidth, sidebarOpen, rightOpen, chatOpen, cover], ([width]) => {
       const now = open()
-      const changed = SIDES.filter((side) => now[side] !== seen[side])
+      const changed = SIDES.filter((side) => seen && now[side] !== seen[side])
       seen = now
       // What the person opened or closed stays so.
       for (const side of changed) closed.delete(side)
