@@ -1,14 +1,18 @@
 import { standardRate } from "../../../shared/frame-rate"
 import { heardTrack } from "../../../shared/media/probe"
+import { ifMissing } from "../../files/if-missing"
 import { probe } from "../../media/probe"
 import { dropFrameLabel, isDropFrameRate, timecodeSeconds } from "./timecode"
 import type { FactsByPath, SourceFacts } from "./timeline/source"
 
-/** What a timeline says about its files. One that can't be read is linked without. */
+/** What a timeline says about its files. One that isn't there is linked without. */
 export async function sourceFacts(paths: Iterable<string>): Promise<FactsByPath> {
   const facts = new Map<string, SourceFacts>()
-  const read = async (path: string) => facts.set(path, await factsOf(path))
-  await Promise.allSettled([...new Set(paths)].map(read))
+  const read = async (path: string) => {
+    const found = await factsOf(path).catch(ifMissing(undefined))
+    if (found) facts.set(path, found)
+  }
+  await Promise.all([...new Set(paths)].map(read))
   return facts
 }
 
