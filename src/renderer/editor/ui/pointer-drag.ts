@@ -52,19 +52,30 @@ export function keepPointer({ currentTarget, pointerId }: PointerEvent & { curre
 export const CLICK_PX = 3
 
 let lastPress: MouseEvent | undefined
+/** Whether a key was pressed since the last press, and before it. */
+let keys = { since: false, before: false }
 
 function notePress(press: MouseEvent): void {
   lastPress = press
+  keys = { since: false, before: keys.since }
 }
 
-/** A click and a quick drag count as a double click for the page. It would reset or rename what was dragged. */
+function noteKey({ key }: KeyboardEvent): void {
+  if (!["Shift", "Control", "Alt", "Meta"].includes(key)) keys.since = true
+}
+
+/**
+ * A click and a quick drag count as a double click for the page. It would reset or rename what was dragged. So do two
+ * clicks with a key between them: who deletes clip after clip where they close up has another one under the pointer.
+ */
 function stopFalseDoubleClick(event: MouseEvent): void {
   if (!lastPress) return
   const way = Math.hypot(event.clientX - lastPress.clientX, event.clientY - lastPress.clientY)
-  if (way >= CLICK_PX) event.stopImmediatePropagation()
+  if (way >= CLICK_PX || keys.before) event.stopImmediatePropagation()
 }
 
 globalThis.addEventListener?.("pointerdown", notePress, { capture: true })
+globalThis.addEventListener?.("keydown", noteKey, { capture: true })
 globalThis.addEventListener?.("dblclick", stopFalseDoubleClick, { capture: true })
 
 /** What follows the pointer once a press has become a drag. */
