@@ -9,7 +9,7 @@ import { log } from "../log/log"
 /** Nothing is at such a path: also links that lead to each other lead nowhere, and no name is that long. */
 const MISSING = ["ENOENT", "ENOTDIR", "ELOOP", "ENAMETOOLONG"]
 
-const isMissing = (error: unknown) => MISSING.includes((error as NodeJS.ErrnoException)?.code ?? "")
+export const isMissing = (error: unknown) => MISSING.includes((error as NodeJS.ErrnoException)?.code ?? "")
 
 /** What isn't there has this value. Any other failure goes on: what can't be read now may be whole. */
 export function ifMissing<Value>(value: Value): (error: unknown) => Value {

@@ -1,3 +1,4 @@
+import type { Stats } from "node:fs"
 import { realpath, stat } from "node:fs/promises"
 import { basename } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
@@ -13,7 +14,8 @@ import {
 import type { ResolvedInfo, ResolvedMedia } from "../../shared/media/resolved-media"
 import { isWebAddress, parseAddress } from "../../shared/media/src-name"
 import type { Stamp } from "../../shared/media/stamp"
-import { ifUnreadable } from "../files/if-missing"
+import { isMissing } from "../files/if-missing"
+import { cannotBe } from "../files/trouble"
 import { probe } from "../media/probe"
 import { knownMedia } from "./known-media"
 import { OfflineSource } from "./library-file"
@@ -29,8 +31,12 @@ export async function resolveMedia(sources: Sources, project: string | undefined
     return lastKnown(sources, project, src, error)
   }
   if (isWebAddress(abs)) return { abs, info: { type: "remote" } }
-  const file = await stat(abs).catch(ifUnreadable(undefined))
-  if (!file) return offlineAsset(sources, project, src, abs)
+  let file: Stats
+  try {
+    file = await stat(abs)
+  } catch (error) {
+    return offlineAsset(sources, project, src, abs, error)
+  }
   const stamp = await mediaStamp(abs)
   if (file.isDirectory()) return { abs, stamp, info: await sequenceInfo(abs) }
   const probed = await probe(abs)
@@ -121,10 +127,14 @@ async function offlineAsset(
   project: string | undefined,
   src: string,
   abs: string,
+  error: unknown,
 ): Promise<ResolvedMedia> {
   const asset = project ? await sources.records?.offline(project, src, abs) : undefined
-  if (!asset) throw new Failure("not-found", `File not found: ${abs}`)
-  return { abs, offline: assetOfflineSentence(asset), info: offlineInfo(asset.kind, asset.probed) }
+  if (!asset) throw isMissing(error) ? new Failure("not-found", `File not found: ${abs}`) : error
+  const offline = isMissing(error)
+    ? assetOfflineSentence(asset)
+    : `${asset.path} is offline: ${asset.source} ${cannotBe("read", error)}. See that its disk is connected and that you may read it.`
+  return { abs, offline, info: offlineInfo(asset.kind, asset.probed) }
 }
 
 export function assetOfflineSentence({ path, source }: Pick<OfflineAsset, "path" | "source">): string {
