@@ -17,7 +17,6 @@ beforeAll(async () => {
   await makeSampleFilm(film)
   const { id } = await editor.projects.open(film)
   page = await editor.open(id)
-  await page.setViewport({ width: 1440, height: 900 })
   await pressKeys(page, "Control+,")
 })
 afterAll(() => editor.close())

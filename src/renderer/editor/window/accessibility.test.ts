@@ -15,12 +15,11 @@ let editor: TestEditor
 let page: Page
 
 beforeAll(async () => {
-  editor = await startTestEditor()
+  editor = await startTestEditor({ size: { width: 1920, height: 900 } })
   const film = join(editor.home, "The long shore")
   await makeSampleFilm(film)
   const { id } = await editor.projects.open(film)
   page = await editor.open(id)
-  await page.setViewport({ width: 1920, height: 900 })
 })
 afterAll(() => editor.close())
 

@@ -21,7 +21,6 @@ let file: string
 beforeAll(async () => {
   editor = await startTestEditor()
   ;({ page, file } = await editor.openFilm(SOURCE, { "one.mp4": TAKE, "two.mp4": TAKE }))
-  await page.setViewport({ width: 1440, height: 900 })
 })
 afterAll(() => editor.close())
 

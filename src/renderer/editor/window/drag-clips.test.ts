@@ -26,12 +26,11 @@ let page: Page
 let file: string
 
 beforeAll(async () => {
-  editor = await startTestEditor()
+  editor = await startTestEditor({ size: { width: 1600, height: 1100 } })
   ;({ page, file } = await editor.openFilm(FILM, {
     "cam.mp4": ["-f", "lavfi", "-i", "color=s=64x36:r=25:d=9,format=yuv420p,geq=lum='16+N*219/225':cb=128:cr=128"],
     "song.wav": ["-f", "lavfi", "-i", "sine=d=12"],
   }))
-  await page.setViewport({ width: 1600, height: 1100 })
   await page.waitForSelector('[data-tip^="song.wav  0.00-12.00s"] canvas')
   // The timeline takes a moment to fill a window that has another size now.
   let last: unknown

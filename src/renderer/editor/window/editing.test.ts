@@ -251,8 +251,6 @@ test.each([
   ["a scene", ["main"], ["Group", "Ungroup", "Hide", "Bring to Front", "Send to Back"]],
   ["a clip", ["first"], ["Ungroup"]],
 ])("the Clip menu is grey where it can do nothing with %s", async (_name, selected, grey) => {
-  // In a narrow window the menus fold into one.
-  await page.setViewport({ width: 1440, height: 900 })
   await caughtUp()
   await at(0, selected)
   await page.click("::-p-aria(Clip[role='menuitem'])")

@@ -20,10 +20,9 @@ let page: Page
 let file: string
 
 beforeEach(async () => {
-  editor = await startTestEditor()
+  editor = await startTestEditor({ size: { width: 1840, height: 1000 } })
   ;({ page, file } = await editor.openFilm(FILM))
   // Wide enough that keyframes and their handles lie apart beside the chat.
-  await page.setViewport({ width: 1840, height: 1000 })
 })
 afterEach(() => editor?.close())
 

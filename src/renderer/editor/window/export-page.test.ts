@@ -14,7 +14,6 @@ beforeAll(async () => {
   film = join(editor.home, "Film")
   await makeSampleFilm(film)
   page = await editor.open((await editor.projects.open(film)).id)
-  await page.setViewport({ width: 1440, height: 900 })
 })
 afterAll(() => editor?.close())
 

@@ -25,7 +25,6 @@ beforeAll(async () => {
     </stage>
   )`
   ;({ page, file } = await editor.openFilm(source, { "talk.flac": ["-i", TWO_VOICES.path] }))
-  await page.setViewport({ width: 1440, height: 900 })
 })
 afterAll(() => editor?.close())
 

@@ -12,7 +12,6 @@ let page: Page
 beforeAll(async () => {
   editor = await startTestEditor()
   page = await editor.open()
-  await page.setViewport({ width: 1440, height: 900 })
 })
 afterAll(() => editor.close())
 

@@ -26,7 +26,6 @@ beforeAll(async () => {
   chat = (await editor.chats.create({ harness: "claude", purpose: "research", workspace })).id
   await submit(topic("The wreck"), topic("The diver", { format: "long", length: "9 min" }))
   page = await editor.open()
-  await page.setViewport({ width: 1440, height: 900 })
   await click('[aria-label="Research"]')
 })
 afterAll(() => editor.close())

@@ -30,7 +30,6 @@ beforeAll(async () => {
   const side = `${10 ** (-23 / 20)}*sin(2*PI*1000*t)`
   const tone = ["-f", "lavfi", "-i", `aevalsrc=exprs=${side}|${side}:s=48000:d=60`, "-c:a", "pcm_f32le"]
   ;({ page, file } = await editor.openFilm(FILM, { "tone.wav": tone }))
-  await page.setViewport({ width: 1440, height: 900 })
   await page.waitForFunction(() => __pelmorEditor.project()?.timeline.audioLanes()[0]?.clips.length === 2)
 })
 afterAll(() => editor.close())

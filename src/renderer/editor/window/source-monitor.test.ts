@@ -32,7 +32,6 @@ beforeAll(async () => {
   const source = `${HEAD}\n      <text id="first" end={1}>First</text>\n${FOOT}`
   const camera = ["-f", "lavfi", "-i", "color=red:s=64x36:d=2", "-c:v", "prores_ks"]
   ;({ page, file } = await editor.openFilm(source, { ...Object.fromEntries(takes), "camera.mov": camera }))
-  await page.setViewport({ width: 1440, height: 900 })
   await page.waitForFunction(() => __pelmorEditor.project()!.libraries.own.assets().length === 7)
 })
 afterAll(() => editor.close())

@@ -14,7 +14,6 @@ beforeAll(async () => {
     </stage>
   )`)
   page = film.page
-  await page.setViewport({ width: 1440, height: 900 })
 })
 afterAll(() => editor?.close())
 

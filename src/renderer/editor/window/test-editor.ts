@@ -46,16 +46,16 @@ interface TestEditorOptions {
   isVisible?: boolean
   /** The main process has other work: it answers each call once this has ended. */
   beforeAnswer?: (channel: string) => Promise<unknown>
+  /** The window's. A small one closes some panels at first, which come back later. */
+  size?: { width: number; height: number }
 }
-
-/** Most tests need a window that has room for all panels. In a smaller one some would close first, and come back later. */
-const SIZE = { width: 1440, height: 900 }
 
 /** The whole app as it was built last, with a home folder of its own and windows that a test has in its hands. */
 export async function startTestEditor({
   buildPage,
   isVisible,
   beforeAnswer,
+  size = { width: 1440, height: 900 },
 }: TestEditorOptions = {}): Promise<TestEditor> {
   const home = await mkdtemp(join(tmpdir(), "pelmor-editor-"))
   process.env.HOME = home
@@ -78,7 +78,7 @@ export async function startTestEditor({
   installIpc(app)
 
   async function open(project?: string): Promise<Page> {
-    const { page, line, caller } = await browser.open(SIZE)
+    const { page, line, caller } = await browser.open(size)
     app.lines.push(line)
     // Some calls are the editor's alone.
     app.editor = { page: caller, isClosed: false } as AppWindow

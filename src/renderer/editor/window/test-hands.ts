@@ -43,10 +43,12 @@ const FIELDS = ["Opacity", "Start", "X"]
 const TYPED: Partial<Record<string, string>> = { "<": "Backspace", ">": "Tab" }
 
 export async function startTestHands({ clips = 8, lateMs = 0 }: Options = {}): Promise<TestHands> {
-  const editor = await startTestEditor({ beforeAnswer: lateMs ? () => sleep(lateMs) : undefined })
+  const editor = await startTestEditor({
+    beforeAnswer: lateMs ? () => sleep(lateMs) : undefined,
+    size: { width: 1920, height: 1000 },
+  })
   const source = film(clips)
   const { page, file: first } = await editor.openFilm(source, { "talk.mp4": VIDEO })
-  await page.setViewport({ width: 1920, height: 1000 })
   await page.evaluate(() => {
     globalThis.answered = 0
     addEventListener("keydown", ({ key }) => key === "F13" && answered++)

@@ -14,9 +14,8 @@ beforeAll(async () => {
   service = await startReportService()
   vi.stubEnv("PELMOR_REPORTS_URL", service.address)
   vi.stubEnv("PELMOR_SUPPORT_EMAIL", "help@pelmor.example")
-  editor = await startTestEditor()
+  editor = await startTestEditor({ size: { width: 1280, height: 800 } })
   page = await editor.open()
-  await page.setViewport({ width: 1280, height: 800 })
 })
 afterAll(async () => {
   await editor.close()

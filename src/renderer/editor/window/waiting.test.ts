@@ -9,7 +9,7 @@ import { startTestEditor, type TestEditor } from "./test-editor"
 
 let on: TestEditor
 beforeAll(async () => {
-  on = await startTestEditor()
+  on = await startTestEditor({ size: { width: 800, height: 600 } })
 })
 afterAll(() => on.close())
 

@@ -20,7 +20,6 @@ let file: string
 beforeAll(async () => {
   editor = await startTestEditor()
   ;({ page, file } = await editor.openFilm(SOURCE))
-  await page.setViewport({ width: 1440, height: 900 })
   const [film] = editor.projects.records
   for (const title of ["Oldest", "Older", "Newest"]) {
     const { id } = await editor.chats.create({ harness: "claude", projectId: film!.id })
