@@ -7,7 +7,7 @@ import { monitorEventLoopDelay } from "node:perf_hooks"
 import { searchFootage } from "../src/main/footage/search/search-footage"
 import { Sidecar } from "../src/main/footage/sidecar"
 import { encodeVectors } from "../src/main/footage/vector-file"
-import { normalize } from "../src/main/model-host/frames/model-input"
+import { normalize } from "../src/main/model-process/frames/model-input"
 import { FOOTAGE } from "../src/main/models/manifests"
 import { median, timed } from "./measure"
 

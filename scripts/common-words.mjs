@@ -8,4 +8,4 @@ const DIALECTS = ["english", "english/american", "english/british", "english/can
 const words = DIALECTS.flatMap((dialect) => SIZES.flatMap((size) => lists[`${dialect}/${size}`]))
 // Shorter ones are never looked up.
 const common = [...new Set(words)].filter((word) => /^[a-z]{6,}$/.test(word)).sort()
-await writeFile("src/main/model-host/words/common-words.json", `${JSON.stringify(common.join(" "))}\n`)
+await writeFile("src/main/model-process/words/common-words.json", `${JSON.stringify(common.join(" "))}\n`)

@@ -4,10 +4,10 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { InferenceSession, Tensor } from "onnxruntime-node"
 import toolkit from "sherpa-onnx-node"
-import { serve } from "../../src/main/hosts/serve"
-import { Loaded, ON_PROCESSOR } from "../../src/main/model-host/loaded"
-import { readPcm16Wav } from "../../src/main/model-host/wav"
+import { Loaded, ON_PROCESSOR } from "../../src/main/model-process/loaded"
+import { readPcm16Wav } from "../../src/main/model-process/wav"
 import { PARAKEET, SILERO_VAD, WAV2VEC2 } from "../../src/main/models/manifests"
+import { serve } from "../../src/main/processes/serve"
 
 const RATE = 16_000
 const PIECE_S = 20

@@ -1,11 +1,11 @@
 // Four minutes of speech turned into timed words, beside the libraries alone: speech detected, read and timed once, by the
 // same models and with as many threads.
 import { join } from "node:path"
-import { Host } from "../../src/main/hosts/host"
-import { runProcess } from "../../src/main/hosts/run-process"
-import { buildScripts } from "../../src/main/hosts/test-build"
 import { ffmpeg } from "../../src/main/media/ffmpeg"
 import { writeWav16k } from "../../src/main/media/sound/decode"
+import { runProcess } from "../../src/main/processes/run-process"
+import { buildScripts } from "../../src/main/processes/test-build"
+import { WorkProcess } from "../../src/main/processes/work-process"
 import { startTestSpeech, TWO_VOICES } from "../../src/main/speech/test-speech"
 import { median, timed } from "../measure"
 import type { SpeechAlone } from "./speech-alone"
@@ -17,7 +17,7 @@ const ROUNDS = 9
 export async function speech(): Promise<Wait> {
   const { transcriber, models, close } = await startTestSpeech()
   const scripts = await buildScripts({ alone: "bench/waits/speech-alone.ts" })
-  const libraries = new Host<SpeechAlone>({
+  const libraries = new WorkProcess<SpeechAlone>({
     name: "The libraries alone",
     start: (listener) => runProcess(scripts.path("alone"), listener),
   })

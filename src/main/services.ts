@@ -1,7 +1,7 @@
 // The app's services, without its windows: built in order, each from those that it uses, connected, and closed here.
 // A new one joins in three lines, by what it takes and not by this record:
 //
-//   here                  const speech = new Speech({ models, hosts, resolveSrc: sources.resolveSrc })
+//   here                  const speech = new Speech({ models, modelProcess, resolveSrc: sources.resolveSrc })
 //   ipc/install-ipc.ts    speechHandlers(services)        its calls for the windows: { "speech:words": (project) => … }
 //   mcp/catalog.ts        ...speechTools(services)        its tools for agents
 //
@@ -28,7 +28,7 @@ import { log } from "./log/log"
 import { keepProbes } from "./media/probe"
 import { ProbeStore } from "./media/probe-store"
 import { Memory } from "./memory/memory"
-import { ModelHost } from "./model-host/model-host"
+import { ModelProcess } from "./model-process/model-process"
 import { Models } from "./models/models"
 import { Projects } from "./projects/projects"
 import { pruneView } from "./projects/prune-view"
@@ -130,17 +130,17 @@ export function createServices(surroundings: Surroundings) {
   const exportPresets = new UserPresets(join(userData, "export-presets.json"))
   const exporter = new Exporter(trash)
   const models = new Models(join(userData, "models"))
-  const modelHost = new ModelHost(join(dist, "model-host.js"))
-  const frameModels = new FrameModels({ host: modelHost, models })
+  const modelProcess = new ModelProcess(join(dist, "model-process.js"))
+  const frameModels = new FrameModels({ modelProcess, models })
   const indexKeeper = new IndexKeeper({ projects, sources, assets, frameModels, models })
   const segmenter = new Segmenter({ models, worker, projects })
   const transcriber = new Transcriber({
     cacheDir: join(userData, "cache", "transcripts"),
-    host: modelHost,
+    modelProcess,
     models,
   })
 
-  const localSpeaker = new LocalSpeaker({ host: modelHost, models })
+  const localSpeaker = new LocalSpeaker({ modelProcess, models })
   const voiceSettings = new VoiceSettingsStore(join(userData, "voice.json"), cipher)
   const voices = new Voices({ settings: voiceSettings, local: localSpeaker })
   const speaker: Speaker = {
@@ -273,7 +273,7 @@ export function createServices(surroundings: Surroundings) {
     exporter,
     publishing,
     models,
-    modelHost,
+    modelProcess,
     transcriber,
     frameModels,
     indexKeeper,
@@ -303,7 +303,7 @@ export function createServices(surroundings: Surroundings) {
       skillLibrary.stop()
       libraries.close()
       await indexKeeper.close()
-      modelHost.stop()
+      modelProcess.stop()
       // Side by side: an export's disk that hangs costs nothing else.
       await Promise.all([
         // What agents have done is kept in a version while their projects are open.

@@ -3,8 +3,8 @@ import { rm } from "node:fs/promises"
 import { pipeline } from "node:stream/promises"
 import { createGunzip } from "node:zlib"
 import { extract } from "tar-stream"
-import { Host } from "../hosts/host"
-import { isBuilt, runThread } from "../hosts/run-thread"
+import { isBuilt, runThread } from "../processes/run-thread"
+import { WorkProcess } from "../processes/work-process"
 import type { UnbzipWork } from "./unbzip-thread"
 
 export interface Entry {
@@ -51,10 +51,10 @@ async function eachEntryOfTar(archive: string, take: Take, signal?: AbortSignal)
 async function unbzip(from: string, to: string, signal?: AbortSignal): Promise<void> {
   if (!isBuilt) return (await import("./unbzip")).unbzip({ from, to })
   const script = new URL("unbzip-thread.js", import.meta.url)
-  const host = new Host<UnbzipWork>({ name: "Unpacking", start: (listener) => runThread(script, listener) })
+  const unpacking = new WorkProcess<UnbzipWork>({ name: "Unpacking", start: (listener) => runThread(script, listener) })
   try {
-    await host.call("unbzip", { from, to }, { signal })
+    await unpacking.call("unbzip", { from, to }, { signal })
   } finally {
-    host.stop()
+    unpacking.stop()
   }
 }

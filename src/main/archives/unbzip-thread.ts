@@ -1,4 +1,4 @@
-import { serve } from "../hosts/serve"
+import { serve } from "../processes/serve"
 import { unbzip } from "./unbzip"
 
 const work = { unbzip }

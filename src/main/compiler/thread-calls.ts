@@ -1,8 +1,8 @@
 import type { EditPlan, PlanJob } from "../edit/plan-edits"
 import type { ElementText } from "../edit/read-source"
-import { Host, HostEnded, type Listener, type Running } from "../hosts/host"
-import { isBuilt, runThread } from "../hosts/run-thread"
 import { log } from "../log/log"
+import { isBuilt, runThread } from "../processes/run-thread"
+import { type Listener, ProcessEnded, type Running, WorkProcess } from "../processes/work-process"
 import type { Bundle, BundleJob } from "./bundle"
 import type { DigestJob } from "./changed-files"
 import type { CompilerWork, SerializeJob } from "./thread"
@@ -14,7 +14,7 @@ import type { CompilerWork, SerializeJob } from "./thread"
 /** The syntax tree of a long film fits, and is gone before anything is swept: that would take half of the time. */
 const YOUNG_MB = 384
 
-const compiler = new Host<CompilerWork>({ name: "The compiler", start })
+const compiler = new WorkProcess<CompilerWork>({ name: "The compiler", start })
 let inPlace: Promise<typeof import("./bundle")> | undefined
 
 /** Makes the first compile as quick as all others: whoever sees the projects will open one. */
@@ -51,12 +51,12 @@ export async function changedInThread(job: DigestJob): Promise<string[]> {
 async function again<Answer>(call: () => Promise<Answer>): Promise<Answer> {
   try {
     return await call().catch((error) => {
-      if (!(error instanceof HostEnded)) throw error
+      if (!(error instanceof ProcessEnded)) throw error
       log("error", `[compile] ${error.message}`)
       return call()
     })
   } catch (error) {
-    if (!(error instanceof HostEnded)) throw error
+    if (!(error instanceof ProcessEnded)) throw error
     throw new Error("The compiler ended while it worked. Save a file to compile again.")
   }
 }

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import type { Props } from "../../shared/source/edits"
-import { buildScripts } from "../hosts/test-build"
+import { buildScripts } from "../processes/test-build"
 import { compileProject } from "./compile"
 
 let scripts: Awaited<ReturnType<typeof buildScripts>>

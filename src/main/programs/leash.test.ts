@@ -1,7 +1,7 @@
 import { spawn, spawnSync } from "node:child_process"
 import { once } from "node:events"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
-import { buildScripts } from "../hosts/test-build"
+import { buildScripts } from "../processes/test-build"
 import { Leash } from "./leash"
 
 let scripts: Awaited<ReturnType<typeof buildScripts>>

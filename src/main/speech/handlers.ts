@@ -1,6 +1,6 @@
-import type { Report } from "../hosts/work"
 import { log } from "../log/log"
 import type { Models } from "../models/models"
+import type { Report } from "../processes/work"
 import type { Worker } from "../windows/worker"
 import { type CaptionUses, captionDownload, writeCaptionFile } from "./caption-file"
 import { SceneCaptions } from "./scene-captions"

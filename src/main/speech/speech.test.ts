@@ -1,9 +1,9 @@
 import { readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import type { Report } from "../hosts/work"
 import { decodePcm } from "../media/sound/decode"
-import type { Segment } from "../model-host/words/timed-words"
+import type { Segment } from "../model-process/words/timed-words"
+import type { Report } from "../processes/work"
 import { startTestSpeech, TWO_VOICES } from "./test-speech"
 
 const { path, spoken } = TWO_VOICES
@@ -63,7 +63,7 @@ test("another language is found out, and its words share the time of what was sa
   expect(wordsOf(transcript).length).toBeGreaterThan(0)
 })
 
-test("a canceled transcription ends at once, and the next one has a host of its own", async () => {
+test("a canceled transcription ends at once, and the next one has a process of its own", async () => {
   const cancel = new AbortController()
   const tell = ({ stage }: Report) => stage === "aligning" && cancel.abort()
   const words = ["the", "package"]

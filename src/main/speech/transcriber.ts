@@ -3,15 +3,13 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import type { Glossary } from "../../shared/glossary"
-import { untilAborted } from "../hosts/until-aborted"
-import type { Tell } from "../hosts/work"
 import { log } from "../log/log"
 import { writeWav16k } from "../media/sound/decode"
 import type { Span as MediaSpan } from "../media/sound/samples"
-import type { ModelHost } from "../model-host/model-host"
-import { type Span as SoundSpan, summary, timeline } from "../model-host/sounds/sound-tags"
-import { toSeconds } from "../model-host/words/timed-words"
-import type { HostTranscript, Span, SpeechOptions } from "../model-host/words/transcribe"
+import type { ModelProcess } from "../model-process/model-process"
+import { type Span as SoundSpan, summary, timeline } from "../model-process/sounds/sound-tags"
+import { toSeconds } from "../model-process/words/timed-words"
+import type { HostTranscript, Span, SpeechOptions } from "../model-process/words/transcribe"
 import {
   DIARIZATION,
   DPDFNET,
@@ -25,6 +23,8 @@ import {
   WHISPER,
 } from "../models/manifests"
 import { type Models, setUpFailure } from "../models/models"
+import { untilAborted } from "../processes/until-aborted"
+import type { Tell } from "../processes/work"
 import { TranscriptCache } from "./transcript-cache"
 
 /** Without these, no English is transcribed. */
@@ -51,18 +51,18 @@ export type TimedTranscript = HostTranscript
 
 export interface TranscriberUses {
   cacheDir: string
-  host: Pick<ModelHost, "call">
+  modelProcess: Pick<ModelProcess, "call">
   models: Models
 }
 
 /** Turns media into timed words, names its sounds and cleans its speech, all on this machine. */
 export class Transcriber {
-  readonly #host: TranscriberUses["host"]
+  readonly #process: TranscriberUses["modelProcess"]
   readonly #models: Models
   readonly #cache: TranscriptCache
 
-  constructor({ cacheDir, host, models }: TranscriberUses) {
-    this.#host = host
+  constructor({ cacheDir, modelProcess, models }: TranscriberUses) {
+    this.#process = modelProcess
     this.#models = models
     this.#cache = new TranscriptCache(cacheDir)
   }
@@ -122,7 +122,7 @@ export class Transcriber {
       if (cached) return cached
       await this.#ensure(needed(options), { offline, tell, signal })
       const job = { wavPath, models: this.#models.dir, words, glossary, ...speech }
-      const made = await this.#host.call("transcribe", job, { signal, tell })
+      const made = await this.#process.call("transcribe", job, { signal, tell })
       await this.#cache.write(file, made)
       return made
     })
@@ -135,7 +135,7 @@ export class Transcriber {
     const { signal, start = 0 } = options
     const windows = await this.#withSound(path, options, "There is no audio in that range", async (wavPath) => {
       await this.#models.prepare(TAGGING, signal)
-      return this.#host.call("listen", { wavPath, models: this.#models.dir }, { signal })
+      return this.#process.call("listen", { wavPath, models: this.#models.dir }, { signal })
     })
     const shifted = windows.map((window) => ({ ...window, start: window.start + start, end: window.end + start }))
     const spans: SoundSpan[] = timeline(shifted)
@@ -147,7 +147,7 @@ export class Transcriber {
     const { signal, start = 0 } = options
     await this.#models.prepare(SILERO_VAD, signal).catch(setUpFailure("speech detection"))
     const regions = await this.#withSound(path, options, "There is no audio in that range", (wavPath) =>
-      this.#host.call("find-speech", { wavPath, models: this.#models.dir }, { signal }),
+      this.#process.call("find-speech", { wavPath, models: this.#models.dir }, { signal }),
     )
     return regions.map(({ startUs, endUs }) => ({ start: start + toSeconds(startUs), end: start + toSeconds(endUs) }))
   }
@@ -163,7 +163,7 @@ export class Transcriber {
   ): Promise<{ samples: number; sampleRate: number }> {
     const { attenuationLimitDb, ...call } = options
     await this.#models.prepare(DPDFNET, call.signal).catch(setUpFailure("de-noising"))
-    return this.#host.call("denoise", { models: this.#models.dir, input, output, attenuationLimitDb }, call)
+    return this.#process.call("denoise", { models: this.#models.dir, input, output, attenuationLimitDb }, call)
   }
 
   /** Prepares the sound of a file, or of a span of it, for the models. */

@@ -5,7 +5,7 @@ import { isRecord } from "../../shared/is-record"
 import { ifUnreadable } from "../files/if-missing"
 import { readJson } from "../files/json"
 import { writeFileAtomic } from "../files/write-file"
-import type { HostTranscript } from "../model-host/words/transcribe"
+import type { HostTranscript } from "../model-process/words/transcribe"
 
 // A transcript is kept by what it was made from, so no sound is recognized twice in the same way. Its times count from
 // the start of that sound, wherever it was cut from.

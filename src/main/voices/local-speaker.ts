@@ -5,8 +5,8 @@ import { sha256 } from "../files/content"
 import { type FileVersion, fileVersion } from "../files/file-version"
 import { exists } from "../files/paths"
 import { writeFileAtomic } from "../files/write-file"
-import type { ModelHost } from "../model-host/model-host"
-import type { SpeakJob } from "../model-host/voices/speak"
+import type { ModelProcess } from "../model-process/model-process"
+import type { SpeakJob } from "../model-process/voices/speak"
 import { type DownloadProgress, type Models, setUpFailure } from "../models/models"
 import type { Engine } from "./engines/engine"
 import { supertonicSid } from "./engines/engines"
@@ -19,7 +19,7 @@ import type { Quality, SpeakRequest } from "./voiceover/voiceover"
 const STEPS: Record<Quality, number> = { draft: 4, final: 8 }
 
 interface LocalSpeakerUses {
-  host: Pick<ModelHost, "call">
+  modelProcess: Pick<ModelProcess, "call">
   models: Pick<Models, "areInstalled" | "dir" | "folder" | "prepare" | "progress">
 }
 
@@ -56,7 +56,7 @@ export class LocalSpeaker {
   async speak(request: SpeakRequest): Promise<{ duration: number }> {
     const { engine, chunks, language, speed, output, signal } = request
     await this.install(engine, signal)
-    const { models, host } = this.uses
+    const { models, modelProcess } = this.uses
     const own = await (engine.id === "kokoro" ? this.#kokoroJob(request) : supertonicJob(request))
     const job = {
       models: models.dir,
@@ -67,7 +67,7 @@ export class LocalSpeaker {
       output,
       ...own,
     }
-    return host.call("speak", job, { signal })
+    return modelProcess.call("speak", job, { signal })
   }
 
   async #kokoroJob(request: SpeakRequest): Promise<Partial<SpeakJob> & Pick<SpeakJob, "engine" | "sid">> {

@@ -1,6 +1,6 @@
 import { canceled, Failure, invalidInput } from "../../shared/failure"
 import { joined } from "../../shared/numbers"
-import { PARAGRAPH_PAUSE_S, peakNormalize } from "../model-host/voices/voice-sound"
+import { PARAGRAPH_PAUSE_S, peakNormalize } from "../model-process/voices/voice-sound"
 import type { DownloadProgress } from "../models/models"
 import { writeWav } from "../sound/effects/wav"
 import { type CloudAudio, CloudError, type CloudRequest, type Fetch } from "./cloud/call"

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import pLimit from "p-limit"
 import { Failure, type FailureCode, failureData } from "../../shared/failure"
 import type { Caller, Calls, Page } from "../../shell/shell"
-import { untilAborted } from "../hosts/until-aborted"
+import { untilAborted } from "../processes/until-aborted"
 import { type HeldLimits, HeldPages } from "./held-pages"
 
 const POOLED_AT_ONCE = 3

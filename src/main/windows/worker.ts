@@ -1,7 +1,7 @@
 import { isRecord } from "../../shared/is-record"
 import type { WorkerCalls } from "../../shared/worker/calls"
 import { readingFilms } from "../calls/film-reader"
-import { MODEL_IDLE_MS } from "../hosts/host"
+import { MODEL_IDLE_MS } from "../processes/work-process"
 import type { RendererCalls } from "./renderer-calls"
 
 type Order<Name extends keyof WorkerCalls> = Parameters<WorkerCalls[Name]>[0]

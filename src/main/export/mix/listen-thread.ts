@@ -1,5 +1,5 @@
-import { serve } from "../../hosts/serve"
-import type { Tell } from "../../hosts/work"
+import { serve } from "../../processes/serve"
+import type { Tell } from "../../processes/work"
 import { type MixOrder, meterMix } from "./meter-mix"
 
 /** What can still be stopped. */

@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto"
 import { canceled } from "../../../shared/failure"
-import { Host } from "../../hosts/host"
-import { isBuilt, runThread } from "../../hosts/run-thread"
+import { isBuilt, runThread } from "../../processes/run-thread"
+import { WorkProcess } from "../../processes/work-process"
 import type { ListenWork } from "./listen-thread"
 import type { MixOrder, MixReading } from "./meter-mix"
 
 // Hours of sound take the processor for many seconds, so whoever only listens to a mix has a thread for it.
 
-const listener = new Host<ListenWork>({
+const listener = new WorkProcess<ListenWork>({
   name: "The sound meter",
   start: (heard) => runThread(new URL("listen-thread.js", import.meta.url), heard),
   idleMs: 30_000,

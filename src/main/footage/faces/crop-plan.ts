@@ -1,5 +1,5 @@
 import { clamp, round } from "../../../shared/numbers"
-import type { Face } from "../../model-host/frames/yunet"
+import type { Face } from "../../model-process/frames/yunet"
 import { centre, follow, type Sample } from "./follow"
 import { deadZone, simplify, smooth } from "./steady"
 

@@ -1,4 +1,4 @@
-import type { Face } from "../../model-host/frames/yunet"
+import type { Face } from "../../model-process/frames/yunet"
 
 /** The model that finds faces in frames. */
 export interface FaceFinder {

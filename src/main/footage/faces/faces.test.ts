@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { type Face, letterbox } from "../../model-host/frames/yunet"
+import { type Face, letterbox } from "../../model-process/frames/yunet"
 import { placement, planCrop } from "./crop-plan"
 import { follow } from "./follow"
 import { deadZone, simplify, smooth } from "./steady"

@@ -1,4 +1,4 @@
-import type { Face } from "../../model-host/frames/yunet"
+import type { Face } from "../../model-process/frames/yunet"
 
 /** How far the followed face may have come since it was last seen, in its own sizes. */
 const REACH = 2.5

@@ -1,4 +1,4 @@
-import { timeLimit } from "../../hosts/time-limit"
+import { timeLimit } from "../../processes/time-limit"
 import { ffmpegFailure, outputAddress, streamOutputs } from "../ffmpeg"
 import { framesAt, HOLD_LAST_FRAME, pictureAt } from "./picture-input"
 

@@ -1,4 +1,4 @@
-import { timeLimit } from "../../hosts/time-limit"
+import { timeLimit } from "../../processes/time-limit"
 import type { ChosenFilm } from "./chosen-film"
 import { apiMessage, failure } from "./errors"
 import { Patience, UploadError, type Waits } from "./patience"

@@ -1,8 +1,8 @@
 import { setTimeout as wait } from "node:timers/promises"
 import pLimit, { type LimitFunction } from "p-limit"
 import { Failure } from "../../../shared/failure"
-import { timeLimit } from "../../hosts/time-limit"
-import { untilAborted } from "../../hosts/until-aborted"
+import { timeLimit } from "../../processes/time-limit"
+import { untilAborted } from "../../processes/until-aborted"
 
 // Public sites that are asked without an account, and so have to be asked gently: each one question at a time, and none
 // while it says that it takes no more. What fails tells the agent where to go on meanwhile.

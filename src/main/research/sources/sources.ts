@@ -1,5 +1,5 @@
 import pLimit from "p-limit"
-import { untilAborted } from "../../hosts/until-aborted"
+import { untilAborted } from "../../processes/until-aborted"
 import { Http, type HttpUses, researchCanceled } from "./http"
 import { Reddit } from "./reddit"
 import { type ListVideos, YouTubeResearch } from "./youtube"

@@ -1,6 +1,6 @@
 import { invalidInput } from "../../../shared/failure"
 import { whisperLanguage } from "../../../shared/speech/languages"
-import type { SpeechOptions } from "../../model-host/words/transcribe"
+import type { SpeechOptions } from "../../model-process/words/transcribe"
 import type { WhisperModel } from "../../models/manifests"
 
 /** How a recording is read for the language and model that were asked for: English alone has models of its own. */

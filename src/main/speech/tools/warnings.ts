@@ -1,5 +1,5 @@
 import { round } from "../../../shared/numbers"
-import type { Span } from "../../model-host/words/transcribe"
+import type { Span } from "../../model-process/words/transcribe"
 import type { TimedTranscript } from "../transcriber"
 
 const MOST_SHOWN = 8

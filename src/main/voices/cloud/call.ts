@@ -3,7 +3,7 @@
 import { canceled, Failure, type FailureCode } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import { reasonOf } from "../../../shared/plain-words"
-import { timeLimit } from "../../hosts/time-limit"
+import { timeLimit } from "../../processes/time-limit"
 
 const TIMEOUT_MS = 120_000
 const DETAIL_MAX = 300

@@ -3,7 +3,7 @@ import { isRecord } from "../../../shared/is-record"
 import { NARRATION, NARRATION_WORDS } from "../../../shared/narration/narration"
 import { ifUnusable } from "../../files/if-missing"
 import { ownFile, readOwnJson } from "../../files/own-files"
-import type { Segment } from "../../model-host/words/timed-words"
+import type { Segment } from "../../model-process/words/timed-words"
 import { fileSize } from "../../models/status"
 
 /** What the narration says and when: captions show it. Times are seconds. */

@@ -4,7 +4,7 @@ import { NARRATION, NARRATION_WORDS, SCRIPT_FILE } from "../../../shared/narrati
 import { hasFrontMatter, parseScript, type ScriptMeta } from "../../../shared/narration/script"
 import { projectIdField } from "../../calls/fields"
 import { type Tool, tool } from "../../calls/tool"
-import { untilAborted } from "../../hosts/until-aborted"
+import { untilAborted } from "../../processes/until-aborted"
 import { requireProject } from "../../projects/known-project"
 import type { Projects } from "../../projects/projects"
 import type { Worker } from "../../windows/worker"

@@ -1,4 +1,4 @@
-import { type TimedWord, toUs } from "../../model-host/words/timed-words"
+import { type TimedWord, toUs } from "../../model-process/words/timed-words"
 import type { ScriptWord } from "./script-text"
 
 /** Gives written words the times of what was said for them. */

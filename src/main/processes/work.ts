@@ -1,6 +1,6 @@
 import type { FailureCode, FailureData } from "../../shared/failure"
 
-// What the app and its hosts say to each other. One record of handlers gives every call its types at both ends.
+// What the app and its processes say to each other. One record of handlers gives every call its types at both ends.
 
 /** How far a job is. Most have stages, and some count in them. */
 export interface Report {
@@ -11,7 +11,7 @@ export interface Report {
 
 export type Tell = (report: Report) => void
 
-/** All that a host can do. A job and its answer are copied on their way. */
+/** All that a process can do. A job and its answer are copied on their way. */
 export type Work = Record<string, (job: never, tell: Tell) => unknown>
 
 export type Job<Handlers extends Work, Name extends keyof Handlers> = Parameters<Handlers[Name]>[0]

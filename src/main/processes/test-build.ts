@@ -7,7 +7,7 @@ import * as esbuild from "esbuild"
 export async function buildScripts(entryPoints: Record<string, string>) {
   const folder = await mkdtemp(resolve("node_modules", ".pelmor-scripts-"))
   await esbuild.build({
-    entryPoints: { ...entryPoints, lifeline: "src/main/hosts/lifeline.ts" },
+    entryPoints: { ...entryPoints, lifeline: "src/main/processes/lifeline.ts" },
     outdir: folder,
     bundle: true,
     platform: "node",

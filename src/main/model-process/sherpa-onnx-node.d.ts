@@ -1,4 +1,4 @@
-// The package has no types of its own. These are for what the host uses of it.
+// The package has no types of its own. These are for what the process uses of it.
 declare module "sherpa-onnx-node" {
   interface Sound {
     samples: Float32Array

@@ -3,7 +3,7 @@ import { Failure } from "../../shared/failure"
 import { serve } from "./serve"
 import type { Tell } from "./work"
 
-// What the tests' hosts can do, and how they can fail.
+// What the tests' processes can do, and how they can fail.
 const work = {
   sum: ({ samples }: { samples: Float32Array }, tell: Tell) => {
     tell({ stage: "adding", done: samples.length, total: samples.length })

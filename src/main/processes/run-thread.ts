@@ -1,5 +1,5 @@
 import { Worker, type WorkerOptions } from "node:worker_threads"
-import type { Listener, Running } from "./host"
+import type { Listener, Running } from "./work-process"
 
 /** Tests run from the sources, where no thread is built: what threads do is done in place. */
 export const isBuilt = !import.meta.url.endsWith(".ts")

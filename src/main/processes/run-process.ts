@@ -1,8 +1,8 @@
 import { fork } from "node:child_process"
 import type { Socket } from "node:net"
 import { quickEnv } from "../programs/host-env"
-import type { Listener, Running } from "./host"
 import { LIFELINE } from "./work"
+import type { Listener, Running } from "./work-process"
 
 /** Runs a built script in a child process; it does its work through `serve`, and never outlives the app. */
 export function runProcess(script: string, listener: Listener): Running {

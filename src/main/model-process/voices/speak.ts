@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import toolkit, { type OfflineTts } from "sherpa-onnx-node"
 import { joined } from "../../../shared/numbers"
-import type { Tell } from "../../hosts/work"
+import type { Tell } from "../../processes/work"
 import { writeWav } from "../../sound/effects/wav"
 import { ON_PROCESSOR } from "../loaded"
 import { PARAGRAPH_PAUSE_S, peakNormalize } from "./voice-sound"

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
 import type { Glossary } from "../../../shared/glossary"
-import type { Tell } from "../../hosts/work"
 import type { WhisperModel } from "../../models/manifests"
+import type { Tell } from "../../processes/work"
 import { type Audio, readPcm16Wav } from "../wav"
 import { type AlignOptions, align } from "./align/align"
 import { timingModel } from "./align/timing-model"

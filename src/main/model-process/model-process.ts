@@ -1,20 +1,20 @@
 import pLimit from "p-limit"
-import { type CallOptions, Host, MODEL_IDLE_MS } from "../hosts/host"
-import { runProcess } from "../hosts/run-process"
-import { untilAborted } from "../hosts/until-aborted"
-import type { Answer, Job } from "../hosts/work"
+import { runProcess } from "../processes/run-process"
+import { untilAborted } from "../processes/until-aborted"
+import type { Answer, Job } from "../processes/work"
+import { type CallOptions, MODEL_IDLE_MS, WorkProcess } from "../processes/work-process"
 import type { ModelWork } from "./process"
 
-/** Long recordings take as long as they need while the host still tells something. */
+/** Long recordings take as long as they need while the process still tells something. */
 const SILENT_MS = 15 * 60_000
 
 /** The process in which the app's models run. It does one thing at a time, and ends when there is nothing to do. */
-export class ModelHost {
+export class ModelProcess {
   readonly #turn = pLimit(1)
-  readonly #host: Host<ModelWork>
+  readonly #process: WorkProcess<ModelWork>
 
   constructor(script: string) {
-    this.#host = new Host<ModelWork>({
+    this.#process = new WorkProcess<ModelWork>({
       name: "The transcription engine",
       start: (listener) => runProcess(script, listener),
       silentMs: SILENT_MS,
@@ -27,11 +27,11 @@ export class ModelHost {
     job: Job<ModelWork, Name>,
     options: CallOptions = {},
   ): Promise<Answer<ModelWork, Name>> {
-    const answer = this.#turn(() => this.#host.call(type, job, options))
+    const answer = this.#turn(() => this.#process.call(type, job, options))
     return untilAborted(answer, options.signal)
   }
 
   stop(): void {
-    this.#host.stop()
+    this.#process.stop()
   }
 }

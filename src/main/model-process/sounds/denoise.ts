@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import toolkit, { type OfflineSpeechDenoiser } from "sherpa-onnx-node"
-import type { Tell } from "../../hosts/work"
 import { DPDFNET } from "../../models/manifests"
+import type { Tell } from "../../processes/work"
 import { Loaded, ON_PROCESSOR } from "../loaded"
 import { cleanRawFile } from "./clean-raw-file"
 

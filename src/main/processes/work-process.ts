@@ -22,11 +22,11 @@ export interface Listener {
 /** Models stay loaded for so long, for who goes on with them. */
 export const MODEL_IDLE_MS = 5 * 60_000
 
-export interface HostOptions {
+export interface ProcessOptions {
   /** As failures call it: "The transcription engine". */
   name: string
   start(listener: Listener): Running
-  /** A job that tells nothing for so long hangs, and its host is ended. */
+  /** A job that tells nothing for so long hangs, and its process is ended. */
   silentMs?: number
   /** With nothing to do for so long it is ended, and its memory is the system's again. */
   idleMs?: number
@@ -34,15 +34,15 @@ export interface HostOptions {
 
 export interface CallOptions {
   tell?: Tell
-  /** No job can be dropped half way: one that is canceled costs its host. */
+  /** No job can be dropped half way: one that is canceled costs its process. */
   signal?: AbortSignal
 }
 
-/** Nobody else ends a host so. */
+/** Nobody else ends a process so. */
 const OUT_OF_MEMORY = "The system ended it, most likely for want of memory. Close other programs and try again."
 
-/** A host ended before it had answered. */
-export class HostEnded extends Error {}
+/** A process ended before it had answered. */
+export class ProcessEnded extends Error {}
 
 interface Pending {
   running: Running
@@ -51,14 +51,14 @@ interface Pending {
   tell?: Tell
 }
 
-export class Host<Handlers extends Work> {
+export class WorkProcess<Handlers extends Work> {
   #running: Running | undefined
   #idle: NodeJS.Timeout | undefined
   readonly #pending = new Map<string, Pending>()
 
-  constructor(private readonly options: HostOptions) {}
+  constructor(private readonly options: ProcessOptions) {}
 
-  /** Starts the host before there is a job for it. */
+  /** Starts the process before there is a job for it. */
   warm(): void {
     this.#running ??= this.#start()
   }
@@ -100,7 +100,7 @@ export class Host<Handlers extends Work> {
     }
   }
 
-  /** Ends the host; who waits for it hears so. */
+  /** Ends the process; who waits for it hears so. */
   stop(): void {
     clearTimeout(this.#idle)
     if (this.#running) this.#end(this.#running)
@@ -125,7 +125,7 @@ export class Host<Handlers extends Work> {
   #ended(running: Running, how: string): void {
     if (this.#running === running) this.#running = undefined
     const why = how === "SIGKILL" ? `. ${OUT_OF_MEMORY}` : ""
-    const ended = new HostEnded(`${this.options.name} exited (${how})${why}`)
+    const ended = new ProcessEnded(`${this.options.name} exited (${how})${why}`)
     for (const pending of this.#pending.values()) if (pending.running === running) pending.reject(ended)
   }
 

@@ -1,4 +1,4 @@
-import { serve } from "../hosts/serve"
+import { serve } from "../processes/serve"
 import { detectFaces, embedFrames, embedText } from "./frames/frames"
 import { denoise } from "./sounds/denoise"
 import { listen } from "./sounds/listen"
