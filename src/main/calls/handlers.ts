@@ -1,6 +1,6 @@
 import { Failure } from "../../shared/failure"
 import type { Caller, Calls } from "../../shell/shell"
-import { toldPlainly } from "../files/disk-errors"
+import { toldPlainly } from "../files/writing/disk-errors"
 import { log } from "../log/log"
 
 /** What answers each channel, given the values of the call. */

@@ -4,7 +4,7 @@ import { basename, extname, join } from "node:path"
 import type { ChatEvent } from "../../shared/chat/event"
 import type { ToolImage } from "../../shared/chat/transcript"
 import { invalidInput } from "../../shared/failure"
-import { sha256 } from "../files/content"
+import { sha256 } from "../files/content/sums"
 import { ifMissing } from "../files/if-missing"
 
 const EXTENSIONS: Record<string, string> = {

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
 import { notice } from "../../shared/chat/event"
-import { fileTroubles } from "../files/trouble"
+import { fileTroubles } from "../files/app-state/trouble"
 import { ChatFiles } from "./chat-files"
 
 test("what a full disk doesn't take is told all the same, and written as soon as there is room", async () => {

@@ -4,11 +4,11 @@ import type { ChatMeta } from "../../shared/chat/chat"
 import type { ChatEvent } from "../../shared/chat/event"
 import { Failure } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
+import { cannotBe, noteTrouble, settleTrouble } from "../files/app-state/trouble"
 import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { makeFolder } from "../files/paths"
 import { serial } from "../files/serial"
-import { cannotBe, noteTrouble, settleTrouble } from "../files/trouble"
-import { writeFileAtomic } from "../files/write-file"
+import { writeFileAtomic } from "../files/writing/write-file"
 import { log } from "../log/log"
 
 const ID = /^[\w-]+$/

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs"
 import { resolve } from "node:path"
-import { sha1 } from "../files/content"
+import { sha1 } from "../files/content/sums"
 
 export interface DigestJob {
   folder: string

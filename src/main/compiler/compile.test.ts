@@ -5,7 +5,7 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
 import { startTestHost } from "../../renderer/host/test-host/open"
-import { sha1 } from "../files/content"
+import { sha1 } from "../files/content/sums"
 import { compileProject, resolveEntry } from "./compile"
 
 let folder: string

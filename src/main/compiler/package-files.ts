@@ -3,9 +3,9 @@ import { basename, dirname, join } from "node:path"
 import pLimit from "p-limit"
 import { Failure } from "../../shared/failure"
 import { remember } from "../../shared/remember"
-import { standingAt } from "../files/file-version"
+import { standingAt } from "../files/content/file-version"
+import { walkFolder } from "../files/folders/walk-folder"
 import { ifUnreadable } from "../files/if-missing"
-import { walkFolder } from "../files/walk-folder"
 
 // The bundler reads these by itself, wherever an import leads: one that is a pipe would hold it for ever, and one that is
 // a device would fill all memory.

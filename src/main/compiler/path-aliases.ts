@@ -1,6 +1,6 @@
 import { isRecord } from "../../shared/is-record"
 import { ifUnreadable } from "../files/if-missing"
-import { readOwn } from "../files/own-files"
+import { readOwn } from "../files/project/own-files"
 
 /** What a project's `tsconfig.json` says of where imports lead; the bundler reads no such file itself. */
 export interface PathAliases {

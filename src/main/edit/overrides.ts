@@ -5,9 +5,9 @@ import { isRecord } from "../../shared/is-record"
 import { idOf, keyIn, placeOfUses, splitAddress } from "../../shared/source/address"
 import type { Edit, InsertEdit, SetEdit } from "../../shared/source/edits"
 import { keyAt } from "../../shared/source/keyed"
-import { jsonText, parseJsonStrict, requireObject } from "../files/json"
-import { ownFile, readOwn, readOwnJson } from "../files/own-files"
-import type { FileWrite } from "../files/replace-files"
+import type { FileWrite } from "../files/changes/replace-files"
+import { jsonText, parseJsonStrict, requireObject } from "../files/content/json"
+import { ownFile, readOwn, readOwnJson } from "../files/project/own-files"
 
 type PropValue = null | string | boolean | number | PropValue[] | { [name: string]: PropValue }
 

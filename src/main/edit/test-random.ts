@@ -1,4 +1,4 @@
-import { sha1 } from "../files/content"
+import { sha1 } from "../files/content/sums"
 
 /** Numbers from 0 to 1 that look random and are the same for the same seed. */
 export function seeded(seed: number): () => number {

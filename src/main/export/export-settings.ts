@@ -1,6 +1,6 @@
 import type { ExportConfig } from "../../shared/export/settings"
 import { isRecord } from "../../shared/is-record"
-import type { PackageJson } from "../files/package-json"
+import type { PackageJson } from "../files/project/package-json"
 import { projectSettings } from "../projects/settings"
 
 // Each scene keeps how it was last exported in its project's package.json. Scenes are named by project source, and one

@@ -8,9 +8,9 @@ import {
   normalizeExport,
 } from "../../shared/export/settings"
 import { invalidInput } from "../../shared/failure"
-import { ownFolder } from "../files/own-files"
 import { fromHome, isBelow, isTaken, leadToOne } from "../files/paths"
-import { COMPUTER } from "../files/write-file"
+import { ownFolder } from "../files/project/own-files"
+import { COMPUTER } from "../files/writing/write-file"
 
 /**
  * Where a scene's file goes. A path that is not absolute counts from the folder of the project's exports, where it goes

@@ -4,8 +4,8 @@ import { type ExportPreset, PRESET_NAME_MAX } from "../../shared/export/presets"
 import { type ExportConfig, normalizeExport } from "../../shared/export/settings"
 import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
-import { readAppState, writeAppState } from "../files/app-state"
-import { jsonText } from "../files/json"
+import { readAppState, writeAppState } from "../files/app-state/app-state"
+import { jsonText } from "../files/content/json"
 import { serial } from "../files/serial"
 
 /** A person's own presets, in a file that all projects share. */

@@ -5,7 +5,7 @@ import { homedir } from "node:os"
 import { join } from "node:path"
 import { Failure } from "../../shared/failure"
 import { ifUnreadable } from "../files/if-missing"
-import { writeFileAtomic } from "../files/write-file"
+import { writeFileAtomic } from "../files/writing/write-file"
 import type { Launch } from "./launch"
 
 const MARK = "Pelmor CLI - rewritten by the app on every start."

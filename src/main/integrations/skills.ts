@@ -2,12 +2,12 @@
 
 import { readdir, readFile, rm, rmdir } from "node:fs/promises"
 import { dirname, join, relative, sep } from "node:path"
-import { sha256 } from "../files/content"
+import { readJson } from "../files/content/json"
+import { sha256 } from "../files/content/sums"
 import { ifMissing, ifUnreadable, ifUnusable } from "../files/if-missing"
-import { readJson } from "../files/json"
-import { ownFile } from "../files/own-files"
 import { exists } from "../files/paths"
-import { writeFileAtomic } from "../files/write-file"
+import { ownFile } from "../files/project/own-files"
+import { writeFileAtomic } from "../files/writing/write-file"
 
 /** Notes the sum of each file as it was installed: a file with another one now is the person's. */
 const MANIFEST = ".pelmor-skills.json"

@@ -1,5 +1,5 @@
 import { publicJob } from "../export/queue/job-views"
-import { onFileTrouble } from "../files/trouble"
+import { onFileTrouble } from "../files/app-state/trouble"
 import type { Services } from "../services"
 import type { AppEvents } from "./events"
 

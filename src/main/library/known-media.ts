@@ -2,10 +2,10 @@ import { join } from "node:path"
 import { isDeepStrictEqual } from "node:util"
 import { isRecord } from "../../shared/is-record"
 import type { AssetProbe } from "../../shared/media/assets"
+import { jsonText } from "../files/content/json"
 import { ifUnreadable } from "../files/if-missing"
-import { jsonText } from "../files/json"
-import { ownFile, readOwnJson } from "../files/own-files"
-import { writeFileAtomic } from "../files/write-file"
+import { ownFile, readOwnJson } from "../files/project/own-files"
+import { writeFileAtomic } from "../files/writing/write-file"
 import type { AssetRecord } from "./manifest/manifest"
 
 const FILE = join(".pelmor", "library-media.json")

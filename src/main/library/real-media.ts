@@ -2,8 +2,8 @@ import { open, readFile, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { kindOf } from "../../shared/media/assets"
+import { walkFolder } from "../files/folders/walk-folder"
 import { ifMissing } from "../files/if-missing"
-import { walkFolder } from "../files/walk-folder"
 import { probe } from "../media/probe"
 
 // Whether a file holds what its name promises. What an agent takes into a library or a skill is there for all others to

@@ -1,7 +1,7 @@
 import { readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
-import { fileVersion } from "../files/file-version"
+import { fileVersion } from "../files/content/file-version"
 import { holesOf } from "./holes"
 import { testFolder } from "./test-media"
 

@@ -1,7 +1,7 @@
 import { open } from "node:fs/promises"
 import { round } from "../../shared/numbers"
 import { remember } from "../../shared/remember"
-import type { FileVersion } from "../files/file-version"
+import type { FileVersion } from "../files/content/file-version"
 import { ffprobe, PROBE_TIMEOUT_MS } from "./ffmpeg"
 
 // A card that was pulled out early, or a disk that fails, leaves zeros in a film. Its header is whole, and players go on

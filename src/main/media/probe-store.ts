@@ -1,9 +1,9 @@
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import type { ProbeResult } from "../../shared/media/probe"
+import { readJson } from "../files/content/json"
 import { ifUnreadable } from "../files/if-missing"
-import { readJson } from "../files/json"
-import { writeFileAtomic } from "../files/write-file"
+import { writeFileAtomic } from "../files/writing/write-file"
 
 const LIMIT = 2000
 const SAVE_AFTER_MS = 2000

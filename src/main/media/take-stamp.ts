@@ -3,8 +3,8 @@ import { open } from "node:fs/promises"
 import pLimit from "p-limit"
 import { fileStamp } from "../../shared/media/stamp"
 import { remember } from "../../shared/remember"
-import { sha1 } from "../files/content"
-import { type FileVersion, versionOf } from "../files/file-version"
+import { type FileVersion, versionOf } from "../files/content/file-version"
+import { sha1 } from "../files/content/sums"
 
 // Recorders write a track for each microphone, all as large and as old as one another, and copies keep both. So what is
 // shown of a file, and kept of it from run to run, also goes by a glance into it. A saved version changes none of that.

@@ -1,8 +1,7 @@
 import { join } from "node:path"
-import { changeOwnText } from "../files/change-text"
+import { closeToOthers } from "../files/folders/private-folder"
 import { ifUnreadable } from "../files/if-missing"
-import { readOwn } from "../files/own-files"
-import { closeToOthers } from "../files/private-folder"
+import { changeOwnText, readOwn } from "../files/project/own-files"
 import { serial } from "../files/serial"
 import { sharedPaths, workspacePaths } from "../workspaces/workspace-files"
 import {

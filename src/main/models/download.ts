@@ -1,5 +1,5 @@
 import { rm } from "node:fs/promises"
-import { brokenOff, receive } from "../files/receive"
+import { brokenOff, receive } from "../files/writing/receive"
 import type { ModelFile } from "./manifests"
 import { fileSize } from "./status"
 

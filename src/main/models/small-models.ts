@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from "node:fs"
 import { cp } from "node:fs/promises"
 import { createRequire } from "node:module"
 import { join, relative } from "node:path"
-import { sha256 } from "../files/content"
+import { sha256 } from "../files/content/sums"
 import { MANIFESTS, type Published, publish, SILERO_VAD } from "./manifests"
 
 // Small models that stand in for the published ones in tests and benchmarks.

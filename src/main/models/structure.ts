@@ -1,6 +1,6 @@
 import { type FileHandle, open, readFile } from "node:fs/promises"
 import { extname } from "node:path"
-import { utf8 } from "../files/content"
+import { utf8 } from "../files/content/read-saved"
 
 // What a model's file says of itself, where nobody has published its sum: enough to tell one that was cut off, filled
 // with zeros or taken from a page of the web.

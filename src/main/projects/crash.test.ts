@@ -7,7 +7,7 @@ import { text } from "node:stream/consumers"
 import { setTimeout as sleep } from "node:timers/promises"
 import { build } from "esbuild"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { finishJournal } from "../files/journal"
+import { finishJournal } from "../files/changes/journal"
 
 // A plain process opens the project, tells whether it compiles, and then changes it as fast as it can. It ends with the
 // test run, also where that is stopped.

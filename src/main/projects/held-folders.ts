@@ -3,8 +3,8 @@ import { homedir } from "node:os"
 import { join, resolve } from "node:path"
 import { invalidInput } from "../../shared/failure"
 import { ifMissing, ifUnusable } from "../files/if-missing"
-import { readPackageJson } from "../files/package-json"
 import { insideRoot } from "../files/paths"
+import { readPackageJson } from "../files/project/package-json"
 import type { ProjectRecord, Registry } from "../registry/registry"
 
 // A folder dialog starts in the folder that holds all of a person's films, and one key makes that a project. Whatever

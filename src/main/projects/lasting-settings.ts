@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util"
-import { jsonText } from "../files/json"
-import type { Rewrite } from "../files/rewrites"
+import type { Rewrite } from "../files/changes/rewrites"
+import { jsonText } from "../files/content/json"
 import { projectSettings } from "./settings"
 
 // A project's package.json is a text that agents change and versions hold. What the app notes there itself, such as that a

@@ -1,8 +1,8 @@
 import { readdir } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { ifUnreadable } from "../files/if-missing"
-import { readPackageJson } from "../files/package-json"
-import { TEMP_PREFIX } from "../files/write-file"
+import { readPackageJson } from "../files/project/package-json"
+import { TEMP_PREFIX } from "../files/writing/write-file"
 import type { ProjectRecord } from "../registry/registry"
 
 /** Where a project is whose folder, or the one that holds it, was renamed: near its old place, with its id in it. */

@@ -3,7 +3,7 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, symlink, write
 import { tmpdir } from "node:os"
 import { basename, dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { tempPath, writeFileAtomic } from "../files/write-file"
+import { tempPath, writeFileAtomic } from "../files/writing/write-file"
 import { Workspaces } from "../workspaces/workspaces"
 import { MARK } from "./new/agents-guide"
 import { duplicateProject } from "./new/duplicate"

@@ -1,5 +1,5 @@
 import { join, resolve } from "node:path"
-import { onPackageWrite } from "../files/package-json"
+import { onPackageWrite } from "../files/project/package-json"
 import type { ProjectRecord } from "../registry/registry"
 import { ProjectState, type ProjectSurroundings } from "./project-state"
 import { UserEditLog } from "./source/user-edits"

@@ -1,5 +1,5 @@
 import { basename, dirname, join, resolve } from "node:path"
-import { isInUse } from "../files/in-use"
+import { isInUse } from "../files/folders/in-use"
 import { exists, sameFile } from "../files/paths"
 import { serial } from "../files/serial"
 

@@ -1,6 +1,6 @@
 import { cleanGlossary, type Glossary } from "../../shared/glossary"
 import { isRecord } from "../../shared/is-record"
-import type { PackageJson } from "../files/package-json"
+import type { PackageJson } from "../files/project/package-json"
 
 // The app's own settings of a project: the key "pelmor" of its package.json. Each writer keeps the fields of the others.
 

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promis
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { fileTroubles } from "../files/trouble"
+import { fileTroubles } from "../files/app-state/trouble"
 import { ViewState } from "./view-state"
 
 let profile: string

@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { addressOf, fileOf, idOf } from "../../shared/source/address"
-import { readAppState, writeAppState } from "../files/app-state"
+import { readAppState, writeAppState } from "../files/app-state/app-state"
 
 // What the editor remembers of a project's elements and the composition does not: lanes, zoom, open rows. It lies in the
 // profile folder, one file a project, so that no version and no other reader of the source sees it. It outlasts the

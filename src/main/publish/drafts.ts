@@ -1,7 +1,7 @@
 import { Failure, invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import { DEFAULT_YOUTUBE_DRAFT, readYouTubeDraft, type YouTubeDraft } from "../../shared/publish/draft"
-import { readPackageJson, updatePackageJson } from "../files/package-json"
+import { readPackageJson, updatePackageJson } from "../files/project/package-json"
 import { projectSettings } from "../projects/settings"
 
 // Each scene's publish form, and the presets of a series, in the project's package.json.

@@ -3,7 +3,7 @@ import { Failure, invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import type { Platform, YouTubeDraft } from "../../shared/publish/draft"
 import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
-import { readAppState, writeAppState } from "../files/app-state"
+import { readAppState, writeAppState } from "../files/app-state/app-state"
 import { log } from "../log/log"
 import type { Cipher } from "../secrets"
 import {

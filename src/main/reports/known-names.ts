@@ -1,8 +1,8 @@
 import { readdir, readFile } from "node:fs/promises"
 import { userInfo } from "node:os"
 import { basename, extname, sep } from "node:path"
+import { walkFolder } from "../files/folders/walk-folder"
 import { ifUnreadable } from "../files/if-missing"
-import { walkFolder } from "../files/walk-folder"
 
 // No look of a text tells where a name in it ends: "Anna and Bob went missing" may be about a film of that name. The app
 // knows what its films are called, and the disk knows the rest.

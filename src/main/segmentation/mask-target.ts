@@ -1,9 +1,9 @@
 import { basename, dirname, extname, isAbsolute, join, parse, posix } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { outputFile } from "../calls/output"
-import { madeFiles } from "../files/made-files"
-import { ownMediaPlace } from "../files/own-files"
 import { fromHome, isTaken } from "../files/paths"
+import { madeFiles } from "../files/project/made-files"
+import { ownMediaPlace } from "../files/project/own-files"
 import { serial } from "../files/serial"
 
 /** Where a mask goes: a file, which has a library path where it lies in a project's library. */

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test } from "vitest"
-import { madeFiles } from "../files/made-files"
+import { madeFiles } from "../files/project/made-files"
 import { frameSpan } from "./frame-span"
 import { maskTarget } from "./mask-target"
 

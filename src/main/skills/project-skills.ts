@@ -1,5 +1,5 @@
 import { ifUnreadable } from "../files/if-missing"
-import { readPackageJson } from "../files/package-json"
+import { readPackageJson } from "../files/project/package-json"
 import { usedSkills } from "../projects/settings"
 import type { SkillEntry } from "./catalog"
 import type { Skills } from "./skills"

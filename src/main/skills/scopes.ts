@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { ownFolder } from "../files/own-files"
+import { ownFolder } from "../files/project/own-files"
 import { MemoryError } from "../memory/memory-error"
 import { sharedPaths, workspacePaths } from "../workspaces/workspace-files"
 

@@ -1,12 +1,12 @@
 import { existsSync } from "node:fs"
 import { readFile, rename, rm, rmdir } from "node:fs/promises"
 import { basename, dirname, join, sep } from "node:path"
-import { freePath } from "../files/free-name"
 import { ifMissing } from "../files/if-missing"
-import { writeNew } from "../files/made-files"
-import { ownFile } from "../files/own-files"
 import { makeFolder } from "../files/paths"
-import { writeFileAtomic } from "../files/write-file"
+import { writeNew } from "../files/project/made-files"
+import { ownFile } from "../files/project/own-files"
+import { freePath } from "../files/writing/free-name"
+import { writeFileAtomic } from "../files/writing/write-file"
 import { log } from "../log/log"
 
 /** A file's next text, before which the archive gets the one that it has; or a file or a whole skill that goes there. */

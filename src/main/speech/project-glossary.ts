@@ -3,8 +3,8 @@ import { cleanGlossary, type Glossary, mergeGlossaries, pronounceGlossary, witho
 import { SCRIPT_FILE } from "../../shared/narration/narration"
 import { parseScript } from "../../shared/narration/script"
 import { ifUnreadable } from "../files/if-missing"
-import { readOwn } from "../files/own-files"
-import { readPackageJson, updatePackageJson } from "../files/package-json"
+import { readOwn } from "../files/project/own-files"
+import { readPackageJson, updatePackageJson } from "../files/project/package-json"
 import { glossarySetting, withGlossary } from "../projects/settings"
 
 /** The terms that a project's recordings are corrected by: those that it keeps, and what its narration says otherwise. */

@@ -2,9 +2,9 @@ import { createHash } from "node:crypto"
 import { createReadStream } from "node:fs"
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
+import { readJson } from "../files/content/json"
 import { ifUnreadable } from "../files/if-missing"
-import { readJson } from "../files/json"
-import { writeFileAtomic } from "../files/write-file"
+import { writeFileAtomic } from "../files/writing/write-file"
 import type { HostTranscript } from "../model-process/words/transcribe"
 
 // A transcript is kept by what it was made from, so no sound is recognized twice in the same way. Its times count from

@@ -1,5 +1,5 @@
-import { readJson } from "../files/json"
-import { writeFileAtomic } from "../files/write-file"
+import { readJson } from "../files/content/json"
+import { writeFileAtomic } from "../files/writing/write-file"
 import { log } from "../log/log"
 import type { StockItem } from "./item"
 

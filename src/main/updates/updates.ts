@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { sentenceOf } from "../../shared/plain-words"
 import { ifUnreadable } from "../files/if-missing"
-import { writeFileAtomic } from "../files/write-file"
+import { writeFileAtomic } from "../files/writing/write-file"
 import { log } from "../log/log"
 
 const FIRST_CHECK_MS = 30_000

@@ -4,7 +4,7 @@ import { cp, link, mkdir, mkdtemp, readFile, rename, rm, symlink, utimes, writeF
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
-import { journaled } from "../files/journal"
+import { journaled } from "../files/changes/journal"
 import { readLibrary } from "../library/manifest/read-library"
 import { Sources } from "../library/sources"
 import { readLogs } from "../log/log"

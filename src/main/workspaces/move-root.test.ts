@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, readlink, rm, symlink, writeFile } f
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { MadeFiles } from "../files/made-files"
+import { MadeFiles } from "../files/project/made-files"
 import { Registry } from "../registry/registry"
 import { moveOldDefaultRoot, moveWorkspace } from "./move-root"
 import { ensureWorkspaceFiles, sharedPaths } from "./workspace-files"

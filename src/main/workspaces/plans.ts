@@ -3,10 +3,10 @@ import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import type { Label } from "../../shared/plan/labels"
 import { applyPlanPatch, PLAN_KEYS, type Plan, type PlanPatch, readPlan } from "../../shared/plan/plan"
-import { versionOf } from "../files/file-version"
+import { versionOf } from "../files/content/file-version"
 import { ifUnreadable, ifUnusable } from "../files/if-missing"
-import { missingFolder } from "../files/missing-folder"
-import { type PackageJson, readPackageJson, updatePackageJson } from "../files/package-json"
+import { missingFolder } from "../files/project/missing-folder"
+import { type PackageJson, readPackageJson, updatePackageJson } from "../files/project/package-json"
 import type { ProjectRecord } from "../registry/registry"
 
 // Each project's plan, read from its package.json: a list of projects costs one look at each file.

@@ -1,5 +1,5 @@
 import { Failure } from "../../shared/failure"
-import { sha1 } from "../files/content"
+import { sha1 } from "../files/content/sums"
 
 /** Who asks: a chat, or an agent from outside. */
 type Reader = string | object | undefined

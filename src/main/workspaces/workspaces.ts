@@ -10,9 +10,9 @@ import {
   relabel,
 } from "../../shared/plan/labels"
 import { DEFAULT_PUBLISH_TIME, validTime } from "../../shared/plan/publish-date"
-import { folderName, freeFolder } from "../files/folder-name"
+import { folderName, freeFolder } from "../files/folders/folder-name"
+import { closeToOthers } from "../files/folders/private-folder"
 import { exists, makeFolder } from "../files/paths"
-import { closeToOthers } from "../files/private-folder"
 import { serial } from "../files/serial"
 import { log } from "../log/log"
 import { newRecordId } from "../registry/record-id"

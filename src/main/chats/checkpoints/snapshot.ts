@@ -1,10 +1,10 @@
 import { readFile, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { RECORDS_FILE } from "../../../shared/publish/job"
-import { utf8 } from "../../files/content"
-import { versionOf } from "../../files/file-version"
+import { versionOf } from "../../files/content/file-version"
+import { utf8 } from "../../files/content/read-saved"
 import { ifUnreadable } from "../../files/if-missing"
-import { TEMP_PREFIX } from "../../files/write-file"
+import { TEMP_PREFIX } from "../../files/writing/write-file"
 import { changedByOthers } from "../../projects/lasting-settings"
 import { TEXT_FILE, walkFilm } from "../../projects/source/tracked-files"
 

@@ -1,6 +1,6 @@
 import type { ChatMeta, SendMessage } from "../../../shared/chat/chat"
 import { ifUnreadable } from "../../files/if-missing"
-import { readOwn } from "../../files/own-files"
+import { readOwn } from "../../files/project/own-files"
 import { type Hold, holdOf } from "../../harness/folder-rule/confinement"
 import type { HarnessRegistry } from "../../harness/registry"
 import type { Memory } from "../../memory/memory"

@@ -2,7 +2,7 @@ import { join } from "node:path"
 import { REVIEW_HARNESSES, type ReviewHarness, type ReviewSettings } from "../../../shared/chat/chat"
 import type { HarnessId } from "../../../shared/chat/transcript"
 import { isRecord } from "../../../shared/is-record"
-import { readAppState, writeAppState } from "../../files/app-state"
+import { readAppState, writeAppState } from "../../files/app-state/app-state"
 import { ifUnreadable } from "../../files/if-missing"
 
 const fileIn = (dir: string) => join(dir, "review.json")

@@ -1,7 +1,7 @@
 import { posix } from "node:path"
-import { readSaved, utf8 } from "../../files/content"
+import { readSaved, utf8 } from "../../files/content/read-saved"
 import { ifUnusable } from "../../files/if-missing"
-import { ownFile } from "../../files/own-files"
+import { ownFile } from "../../files/project/own-files"
 import { type PassedOver, SourceFile, UnparseableError } from "./file"
 
 /** The new text of a file, relative to the project, and the one that it was made from. */

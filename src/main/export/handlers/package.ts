@@ -1,6 +1,6 @@
 import type { ExportConfig } from "../../../shared/export/settings"
-import { missingFolder } from "../../files/missing-folder"
-import { type PackageJson, readPackageJson, updatePackageJson } from "../../files/package-json"
+import { missingFolder } from "../../files/project/missing-folder"
+import { type PackageJson, readPackageJson, updatePackageJson } from "../../files/project/package-json"
 import type { Projects } from "../../projects/projects"
 import { usedSkills, withUsedSkill } from "../../projects/settings"
 import { exportSettings, withExportSettings } from "../export-settings"

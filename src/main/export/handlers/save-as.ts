@@ -2,7 +2,7 @@ import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { safeName } from "../../../shared/export/file-name"
 import type { Dialogs } from "../../../shell/shell"
-import { writeFileAtomic } from "../../files/write-file"
+import { writeFileAtomic } from "../../files/writing/write-file"
 import type { Projects } from "../../projects/projects"
 
 /** What a person saves of a project, at a place that the system's dialog asks for. */

@@ -4,7 +4,7 @@ import { dirname } from "node:path"
 import { type ExportFailure, placeSentence } from "../../../shared/export/job"
 import { Failure, failureData } from "../../../shared/failure"
 import { inPlainWords } from "../../../shared/plain-words"
-import { diskRefusal } from "../../files/disk-errors"
+import { diskRefusal } from "../../files/writing/disk-errors"
 import { partialPath } from "../target"
 
 /** ffmpeg could not write a file. */

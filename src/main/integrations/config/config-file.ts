@@ -1,7 +1,7 @@
 import { readFile, realpath } from "node:fs/promises"
 import { invalidInput } from "../../../shared/failure"
-import { changeText } from "../../files/change-text"
 import { ifMissing, ifUnreadable } from "../../files/if-missing"
+import { changeText } from "../../files/writing/change-text"
 import type { ConfigFormat } from "./format"
 import { json } from "./json"
 import { toml } from "./toml"

@@ -3,7 +3,7 @@ import { createReadStream, type Stats } from "node:fs"
 import { type FileHandle, open, realpath, stat } from "node:fs/promises"
 import { pipeline } from "node:stream/promises"
 import { remember } from "../../../shared/remember"
-import { versionOf } from "../../files/file-version"
+import { versionOf } from "../../files/content/file-version"
 import { sameFile } from "../../files/paths"
 
 // What names a file's bytes wherever they lie. Of a long film only three pieces are read, so two takes that differ

@@ -1,8 +1,8 @@
 import { lstat, realpath } from "node:fs/promises"
 import { basename, join } from "node:path"
 import pLimit from "p-limit"
+import { walkFolder } from "../../files/folders/walk-folder"
 import { ifMissing, ifUnreadable } from "../../files/if-missing"
-import { walkFolder } from "../../files/walk-folder"
 
 /** How programs name files that are on their way. */
 const IN_PROGRESS = /\.(part|tmp|crdownload|download|ytdl)$/i

@@ -2,7 +2,7 @@ import { chmod, copyFile, link, lstat, readFile, rm, stat, symlink } from "node:
 import { basename, dirname, join, relative } from "node:path"
 import { ifMissing } from "../../files/if-missing"
 import { exists, insideRoot, linkText } from "../../files/paths"
-import { moveOver, tempPath } from "../../files/write-file"
+import { moveOver, tempPath } from "../../files/writing/write-file"
 import { TEXT_FILE, TEXT_MAX, textAsset } from "../../projects/source/tracked-files"
 import { idOfStoreName, storedFiles } from "./store"
 

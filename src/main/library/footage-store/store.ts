@@ -2,9 +2,9 @@ import type { Dirent } from "node:fs"
 import { lstat, readdir } from "node:fs/promises"
 import { extname, join } from "node:path"
 import { ifUnreadable, ifUnusable } from "../../files/if-missing"
-import { ownFile, ownFolder, readOwn } from "../../files/own-files"
 import { makeFolder } from "../../files/paths"
-import { writeFileAtomic } from "../../files/write-file"
+import { ownFile, ownFolder, readOwn } from "../../files/project/own-files"
+import { writeFileAtomic } from "../../files/writing/write-file"
 import { contentId, type FileStamp, sameBytes, wholeId } from "./content-id"
 
 // Every clip, picture and sound that a project has used, each kept once under its content id. Nothing here is ever

@@ -1,7 +1,7 @@
 import type { SoundBlock } from "../../../shared/media/sound-block"
 import { isWebAddress } from "../../../shared/media/src-name"
 import { openFor } from "../../calls/film-reader"
-import { fileVersion } from "../../files/file-version"
+import { fileVersion } from "../../files/content/file-version"
 import { holesOf } from "../../media/holes"
 import { probe } from "../../media/probe"
 import { dropTake, keepTake, recoverTakes, saveRecording } from "../../media/sound/recording"

@@ -4,8 +4,8 @@ import { basename, dirname, extname, join, relative } from "node:path"
 import pLimit from "p-limit"
 import { invalidInput } from "../../../shared/failure"
 import { isBelow, isTaken } from "../../files/paths"
-import { putIfFree } from "../../files/replace-file"
-import { moveOver, tempPath } from "../../files/write-file"
+import { putIfFree } from "../../files/writing/replace-file"
+import { moveOver, tempPath } from "../../files/writing/write-file"
 
 // Footage is often too big to copy into a project, so the library holds a link to it.
 

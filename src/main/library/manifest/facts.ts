@@ -1,7 +1,7 @@
 import pLimit from "p-limit"
 import { isRecord } from "../../../shared/is-record"
 import type { AssetKind, AssetProbe } from "../../../shared/media/assets"
-import { sha1 } from "../../files/content"
+import { sha1 } from "../../files/content/sums"
 import { ifUnreadable } from "../../files/if-missing"
 import { contentId } from "../footage-store/content-id"
 import { linksInto } from "../footage-store/links"

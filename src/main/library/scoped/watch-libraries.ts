@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs"
-import { type TreeWatch, watchTree } from "../../files/watch-tree"
+import { type TreeWatch, watchTree } from "../../files/folders/watch-tree"
 import { log } from "../../log/log"
 import type { Projects } from "../../projects/projects"
 import { sharedPaths, workspacePaths } from "../../workspaces/workspace-files"

@@ -1,7 +1,7 @@
 import { open } from "node:fs/promises"
 import { editOf, findIndex, keysOf, kindOf, showTimes, startOf, timescaleOf } from "../../../shared/media/film-index"
 import { remember } from "../../../shared/remember"
-import { type FileVersion, fileVersion } from "../../files/file-version"
+import { type FileVersion, fileVersion } from "../../files/content/file-version"
 import { ifUnreadable } from "../../files/if-missing"
 
 /**

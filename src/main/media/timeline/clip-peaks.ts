@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { ifUnreadable } from "../../files/if-missing"
-import { writeFileAtomic } from "../../files/write-file"
+import { writeFileAtomic } from "../../files/writing/write-file"
 import { ffmpegFailure, outputAddress, streamOutputs } from "../ffmpeg"
 import { probe } from "../probe"
 import { FROM_SPAN_START } from "../sound/decode"

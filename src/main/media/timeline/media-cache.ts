@@ -1,8 +1,8 @@
 import { readdir, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
-import { sha1 } from "../../files/content"
+import { sha1 } from "../../files/content/sums"
 import { ifUnreadable } from "../../files/if-missing"
-import { ownFile, ownFolder } from "../../files/own-files"
+import { ownFile, ownFolder } from "../../files/project/own-files"
 import { takeStamp } from "../take-stamp"
 
 // What was computed from a project's media to show it, kept in the project and made again on demand.

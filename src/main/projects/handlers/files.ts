@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { Failure } from "../../../shared/failure"
-import { ownFile } from "../../files/own-files"
+import { ownFile } from "../../files/project/own-files"
 import type { Projects } from "../projects"
 import { fileInfo, listProjectFiles } from "../source/listing"
 

@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import { Failure } from "../../../shared/failure"
-import { replaceFiles } from "../../files/replace-files"
+import { replaceFiles } from "../../files/changes/replace-files"
 import type { ProjectState } from "../project-state"
 import { readTracked } from "../source/tracked-files"
 

@@ -1,6 +1,6 @@
 import { basename } from "node:path"
 import { isRecord } from "../../../shared/is-record"
-import { replaceFiles } from "../../files/replace-files"
+import { replaceFiles } from "../../files/changes/replace-files"
 import type { ProjectState } from "../project-state"
 import { readText } from "../source/known-files"
 import type { ViewState } from "../view-state"

@@ -1,7 +1,7 @@
 import { join } from "node:path"
-import { ownFile, readOwn } from "../../files/own-files"
 import { isTaken } from "../../files/paths"
-import { replaceFile } from "../../files/replace-file"
+import { ownFile, readOwn } from "../../files/project/own-files"
+import { replaceFile } from "../../files/writing/replace-file"
 
 // Each project tells the coding agents that open it what it is. The person's own notes stand below the mark.
 

@@ -1,9 +1,9 @@
 import { isRecord } from "../../../shared/is-record"
 import { RECORDS_FILE } from "../../../shared/publish/job"
-import { jsonText } from "../../files/json"
-import { ownFile, readOwn } from "../../files/own-files"
-import type { PackageJson } from "../../files/package-json"
-import { writeFileAtomic } from "../../files/write-file"
+import { jsonText } from "../../files/content/json"
+import { ownFile, readOwn } from "../../files/project/own-files"
+import type { PackageJson } from "../../files/project/package-json"
+import { writeFileAtomic } from "../../files/writing/write-file"
 import { log } from "../../log/log"
 
 // A copied folder brings along what the original has on a channel. Those videos and their dates stay the original's: a copy

@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { ifUnreadable } from "../../files/if-missing"
-import { ownFile } from "../../files/own-files"
-import { writeFileAtomic } from "../../files/write-file"
+import { ownFile } from "../../files/project/own-files"
+import { writeFileAtomic } from "../../files/writing/write-file"
 import { log } from "../../log/log"
 
 const FILES = ["index.d.ts", "jsx-runtime.d.ts", "jsx-dev-runtime.d.ts"]

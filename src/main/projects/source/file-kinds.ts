@@ -1,5 +1,5 @@
 import { RECORDS_FILE } from "../../../shared/publish/job"
-import { TEMP_PREFIX } from "../../files/write-file"
+import { TEMP_PREFIX } from "../../files/writing/write-file"
 
 // What the files of a project are to the app, told from their paths.
 

@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises"
-import { readSaved, sha1 } from "../../files/content"
+import { readSaved } from "../../files/content/read-saved"
+import { sha1 } from "../../files/content/sums"
 import { ifMissing } from "../../files/if-missing"
 
 // What the app last knew each file of a project to hold. A change on disk that it knows already is its own doing.

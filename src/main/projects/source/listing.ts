@@ -2,7 +2,7 @@ import type { Dirent } from "node:fs"
 import { open, readdir, stat } from "node:fs/promises"
 import { extname, join } from "node:path"
 import { ifUnreadable } from "../../files/if-missing"
-import { TEMP_PREFIX } from "../../files/write-file"
+import { TEMP_PREFIX } from "../../files/writing/write-file"
 import { isDownload } from "./file-kinds"
 
 // The files that the Code panel shows: what a person wrote into the project folder, and no link to media elsewhere.

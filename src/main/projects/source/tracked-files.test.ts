@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, symlink, truncate, writeFile } from "node:fs/promis
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { utf8 } from "../../files/content"
+import { utf8 } from "../../files/content/read-saved"
 import { readTracked, trackable } from "./tracked-files"
 
 let dir: string

@@ -1,8 +1,8 @@
 import { lstat, readFile } from "node:fs/promises"
 import { basename, join } from "node:path"
-import { utf8 } from "../../files/content"
+import { utf8 } from "../../files/content/read-saved"
+import { type FolderWalk, walkFolder } from "../../files/folders/walk-folder"
 import { ifMissing, ifUnreadable } from "../../files/if-missing"
-import { type FolderWalk, walkFolder } from "../../files/walk-folder"
 
 // What a version holds: the text of a project, which is the edit. Footage, outputs, packages and the data of tools are
 // never part of it, whatever the project's own ignore files say.

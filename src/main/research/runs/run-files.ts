@@ -3,12 +3,12 @@ import { join } from "node:path"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
 import type { Evidence, ResearchRun, Topic } from "../../../shared/research/run"
+import { jsonText } from "../../files/content/json"
 import { ifUnreadable } from "../../files/if-missing"
-import { jsonText } from "../../files/json"
-import { ownFile, ownFolder, readOwnJson } from "../../files/own-files"
 import { isTaken } from "../../files/paths"
+import { ownFile, ownFolder, readOwnJson } from "../../files/project/own-files"
 import { serial } from "../../files/serial"
-import { writeFileAtomic } from "../../files/write-file"
+import { writeFileAtomic } from "../../files/writing/write-file"
 
 // Each set of topics is a file in its workspace, named by when its research began. People and agents read and edit them
 // too, so whatever stands there is read as far as it makes sense.

@@ -2,8 +2,8 @@ import { writeFile } from "node:fs/promises"
 import { dirname, join, posix } from "node:path"
 import { Failure } from "../../../shared/failure"
 import { eachEntry } from "../../archives/each-entry"
-import { readOwn } from "../../files/own-files"
 import { makeFolder } from "../../files/paths"
+import { readOwn } from "../../files/project/own-files"
 import { frontmatter } from "../frontmatter"
 
 // A package is an archive with one skill's folder in it. It comes from the internet, so each entry is judged before

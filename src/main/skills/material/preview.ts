@@ -4,7 +4,7 @@ import { invalidInput } from "../../../shared/failure"
 import { audioEncoderArgs } from "../../export/codec/audio-encoder"
 import { videoEncoder } from "../../export/codec/choose-encoder"
 import { ifUnreadable } from "../../files/if-missing"
-import { writeFileAtomic } from "../../files/write-file"
+import { writeFileAtomic } from "../../files/writing/write-file"
 import { ffmpeg } from "../../media/ffmpeg"
 import { probe } from "../../media/probe"
 

@@ -1,6 +1,6 @@
 import { extname, join, parse, relative } from "node:path"
 import type { ProbeResult } from "../../../shared/media/probe"
-import { sha256 } from "../../files/content"
+import { sha256 } from "../../files/content/sums"
 import { isBelow } from "../../files/paths"
 
 // Where the cleaned file of a recording lies. No two recordings share one: cameras count their files anew on each card.

@@ -1,5 +1,5 @@
 import { clamp } from "../../../shared/numbers"
-import { writeFileAtomic } from "../../files/write-file"
+import { writeFileAtomic } from "../../files/writing/write-file"
 import { type Mono, SR } from "./dsp"
 
 const HEADER_BYTES = 44

@@ -3,7 +3,7 @@ import { promisify } from "node:util"
 import { inflate } from "node:zlib"
 import { Failure } from "../../../shared/failure"
 import { makeFolder } from "../../files/paths"
-import { writeFileAtomic } from "../../files/write-file"
+import { writeFileAtomic } from "../../files/writing/write-file"
 
 // The git library writes its files in place. A process that ends half way would leave an object that is never written
 // again. It makes all folders on the way, also that of a project which was moved meanwhile. And it reads whatever is

@@ -7,7 +7,7 @@ import { deflate } from "node:zlib"
 import git from "isomorphic-git"
 import pLimit from "p-limit"
 import { Failure } from "../../../shared/failure"
-import { utf8 } from "../../files/content"
+import { utf8 } from "../../files/content/read-saved"
 import { gitFiles } from "./git-files"
 import { readTreeBytes, type TreeEntry, treeBytes } from "./tree-format"
 

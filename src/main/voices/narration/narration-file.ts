@@ -2,7 +2,7 @@ import { join } from "node:path"
 import { isRecord } from "../../../shared/is-record"
 import { NARRATION, NARRATION_WORDS } from "../../../shared/narration/narration"
 import { ifUnusable } from "../../files/if-missing"
-import { ownFile, readOwnJson } from "../../files/own-files"
+import { ownFile, readOwnJson } from "../../files/project/own-files"
 import type { Segment } from "../../model-process/words/timed-words"
 import { fileSize } from "../../models/status"
 

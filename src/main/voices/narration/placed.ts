@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { NARRATION } from "../../../shared/narration/narration"
+import { walkFolder } from "../../files/folders/walk-folder"
 import { ifUnreadable } from "../../files/if-missing"
-import { walkFolder } from "../../files/walk-folder"
 import { fileSize } from "../../models/status"
 
 const SOURCE = /\.[jt]sx?$/

@@ -1,6 +1,6 @@
 import { remember } from "../../../../shared/remember"
 import { opencodeMcpHeaders } from "../../../endpoint/token"
-import { type FileVersion, fileVersion } from "../../../files/file-version"
+import { type FileVersion, fileVersion } from "../../../files/content/file-version"
 import { parseVersion, runOnce } from "../../../programs/run-program"
 import { secretNames } from "../../agent-env"
 import type { Roots } from "../../folder-rule/host-folders"

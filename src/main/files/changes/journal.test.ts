@@ -2,8 +2,8 @@ import { mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promi
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
+import { withoutHandles } from "../test-no-handles"
 import { finishJournal, journaled, noteMoves, settleMoves } from "./journal"
-import { withoutHandles } from "./test-no-handles"
 
 let project: string
 const at = (file: string) => join(project, file)

@@ -1,7 +1,7 @@
 import { dirname } from "node:path"
+import { makeFolder } from "../paths"
+import { removeFile, replaceFile } from "../writing/replace-file"
 import { type FileChange, HalfMade, journaled } from "./journal"
-import { makeFolder } from "./paths"
-import { removeFile, replaceFile } from "./replace-file"
 
 /** A change that leaves a file there. */
 export interface FileWrite extends FileChange {

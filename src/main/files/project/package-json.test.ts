@@ -3,8 +3,8 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
+import { guardHome } from "../paths"
 import { onPackageWrite, readPackageJson, updatePackageJson } from "./package-json"
-import { guardHome } from "./paths"
 
 let folder: string
 let file: string

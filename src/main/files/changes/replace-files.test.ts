@@ -2,8 +2,8 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promis
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { expect, test } from "vitest"
+import { takeHandles } from "../test-no-handles"
 import { replaceFiles } from "./replace-files"
-import { takeHandles } from "./test-no-handles"
 
 test.each([
   ["one can't be written", "blocked", /EISDIR/],

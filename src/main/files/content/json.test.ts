@@ -2,8 +2,8 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { readForWriting } from "./content"
 import { parseJsonStrict, readJson } from "./json"
+import { readForWriting } from "./read-saved"
 
 let folder: string
 let file: string

@@ -4,9 +4,9 @@ import { chmod, lstat, readdir, rename, rm, writeFile } from "node:fs/promises"
 import { hostname } from "node:os"
 import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
+import { ifMissing, ifUnreadable } from "../if-missing"
+import { makeFolder } from "../paths"
 import { about } from "./disk-errors"
-import { ifMissing, ifUnreadable } from "./if-missing"
-import { makeFolder } from "./paths"
 
 // A reader sees the whole old file or the whole new one, never half of either: all that the app writes is written
 // beside its place first and then moved there. It is on the disk before: a move may outlast a power cut that takes the

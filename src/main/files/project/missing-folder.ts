@@ -1,5 +1,5 @@
-import { Failure } from "../../shared/failure"
-import { exists } from "./paths"
+import { Failure } from "../../../shared/failure"
+import { exists } from "../paths"
 
 // A project's folder may be on a drive that is unplugged. Nothing makes it anew there: what comes back would clash.
 

@@ -1,14 +1,13 @@
 import { dirname } from "node:path"
-import { Failure } from "../../shared/failure"
-import { readForWriting } from "./content"
-import { ownFile, readOwn } from "./own-files"
-import { makeFolder } from "./paths"
+import { Failure } from "../../../shared/failure"
+import { readForWriting } from "../content/read-saved"
+import { makeFolder } from "../paths"
 import { replaceFile } from "./replace-file"
 
 const ATTEMPTS = 10
 
 /** Gets null for no file. Nothing is written where it gives back what it got. */
-type Change = (text: string | null) => Promise<string | null>
+export type Change = (text: string | null) => Promise<string | null>
 
 /** Changes a text that others write, too. `change` is called again when somebody saves the file meanwhile. */
 export async function changeText(path: string, change: Change, read = readForWriting): Promise<void> {
@@ -20,9 +19,4 @@ export async function changeText(path: string, change: Change, read = readForWri
     if (await replaceFile(path, text, before)) return
   }
   throw new Failure("conflict", `${path} changes all the time. Nothing was written; try again.`)
-}
-
-/** The same in a folder that may come from anybody. */
-export async function changeOwnText(home: string, path: string, change: Change): Promise<void> {
-  await changeText(await ownFile(home, path), change, () => readOwn(home, path))
 }

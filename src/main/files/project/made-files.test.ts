@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, symlink, utimes, writeFile } fro
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test } from "vitest"
-import { freePath } from "./free-name"
+import { freePath } from "../writing/free-name"
 import { type MadeFiles, madeFiles, writeNew } from "./made-files"
 
 let home: string

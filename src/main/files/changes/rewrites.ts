@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises"
 import { resolve } from "node:path"
-import { utf8 } from "./content"
-import { ifMissing } from "./if-missing"
-import { ownFile } from "./own-files"
+import { utf8 } from "../content/read-saved"
+import { ifMissing } from "../if-missing"
+import { ownFile } from "../project/own-files"
 import { replaceFiles } from "./replace-files"
 
 // Puts whole files back to how somebody left them, all or none, and never over work that came in since.

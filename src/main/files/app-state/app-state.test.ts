@@ -3,9 +3,9 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { isRecord } from "../../shared/is-record"
+import { isRecord } from "../../../shared/is-record"
+import { withoutHandles } from "../test-no-handles"
 import { readAppState, writeAppState } from "./app-state"
-import { withoutHandles } from "./test-no-handles"
 import { fileTroubles } from "./trouble"
 
 let folder: string

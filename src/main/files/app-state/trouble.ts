@@ -1,4 +1,4 @@
-import { log } from "../log/log"
+import { log } from "../../log/log"
 
 // What goes wrong with the app's own files, wherever that is: people see it until it is over.
 

@@ -1,12 +1,13 @@
 import type { Stats } from "node:fs"
 import { realpath, stat } from "node:fs/promises"
 import { basename, dirname, join, relative, resolve, sep } from "node:path"
-import { Failure, invalidInput } from "../../shared/failure"
-import { readForWriting } from "./content"
-import { ifMissing, ifUnusable } from "./if-missing"
-import { parseJsonStrict } from "./json"
-import { isBelow, isTaken } from "./paths"
-import { walkFolder } from "./walk-folder"
+import { Failure, invalidInput } from "../../../shared/failure"
+import { parseJsonStrict } from "../content/json"
+import { readForWriting } from "../content/read-saved"
+import { walkFolder } from "../folders/walk-folder"
+import { ifMissing, ifUnusable } from "../if-missing"
+import { isBelow, isTaken } from "../paths"
+import { type Change, changeText } from "../writing/change-text"
 
 // The guarded way to the files that the app itself uses in a project or a workspace. Such a folder may come from anybody,
 // with links in it to private files, to devices that block whoever opens them, or to a whole disk. So no path is put
@@ -70,6 +71,11 @@ export async function readOwnJson<T>(home: string, path: string, fallback: T): P
   } catch (error) {
     return ifUnusable(fallback)(error)
   }
+}
+
+/** Changes a text that others write, too. `change` is called again when somebody saves the file meanwhile. */
+export async function changeOwnText(home: string, path: string, change: Change): Promise<void> {
+  await changeText(await ownFile(home, path), change, () => readOwn(home, path))
 }
 
 interface Place {

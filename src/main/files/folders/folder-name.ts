@@ -1,6 +1,6 @@
 import { join } from "node:path"
-import { fileNamePart } from "../../shared/export/file-name"
-import { exists } from "./paths"
+import { fileNamePart } from "../../../shared/export/file-name"
+import { exists } from "../paths"
 
 /** The folder that a name given by a person becomes: what no file system accepts turns into a hyphen. */
 export function folderName(name: string): string {

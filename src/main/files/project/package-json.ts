@@ -1,9 +1,8 @@
 import { join, resolve } from "node:path"
-import { Failure } from "../../shared/failure"
-import { changeOwnText } from "./change-text"
-import { jsonText, parseJsonStrict, requireObject } from "./json"
-import { ownFile, readOwn } from "./own-files"
-import { serial } from "./serial"
+import { Failure } from "../../../shared/failure"
+import { jsonText, parseJsonStrict, requireObject } from "../content/json"
+import { serial } from "../serial"
+import { changeOwnText, ownFile, readOwn } from "./own-files"
 
 // A project's package.json belongs to its people as much as to the app: keys that the app does not know, and their
 // order, stay as they are.

@@ -2,9 +2,9 @@ import { type Dirent, type FSWatcher, watch } from "node:fs"
 import { lstat, readdir } from "node:fs/promises"
 import { basename, dirname, join, sep } from "node:path"
 import pLimit from "p-limit"
-import { log } from "../log/log"
-import { ifUnreadable } from "./if-missing"
-import { TEMP_PREFIX } from "./write-file"
+import { log } from "../../log/log"
+import { ifUnreadable } from "../if-missing"
+import { TEMP_PREFIX } from "../writing/write-file"
 
 // Reports what changes below a folder. macOS and Windows watch a whole tree at no cost. On Linux every folder takes a
 // watch of its own, so folders of packages, builds and app data are never entered.

@@ -1,12 +1,8 @@
-import { createHash } from "node:crypto"
-import { createReadStream } from "node:fs"
 import { readFile, stat } from "node:fs/promises"
 import { basename } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import { Failure } from "../../shared/failure"
-import { ifMissing } from "./if-missing"
-
-// What files hold.
+import { Failure } from "../../../shared/failure"
+import { ifMissing } from "../if-missing"
 
 /** A file that has been empty for longer is meant to be. */
 const EMPTY_MS = 200
@@ -38,22 +34,4 @@ export function utf8(bytes: Uint8Array): string | null {
   } catch {
     return null
   }
-}
-
-export function sha1(data: string | Uint8Array): string {
-  return createHash("sha1").update(data).digest("hex")
-}
-
-export function sha256(data: string | Uint8Array): string {
-  return createHash("sha256").update(data).digest("hex")
-}
-
-/** The sum of a whole file, in hexadecimal digits. */
-export async function sumOf(
-  path: string,
-  { algorithm = "sha256", signal }: { algorithm?: "sha256" | "sha512"; signal?: AbortSignal } = {},
-): Promise<string> {
-  const hash = createHash(algorithm)
-  for await (const piece of createReadStream(path, { signal, highWaterMark: 1 << 20 })) hash.update(piece)
-  return hash.digest("hex")
 }

@@ -1,11 +1,11 @@
 import { copyFile, rename } from "node:fs/promises"
 import { setTimeout as sleep } from "node:timers/promises"
-import { Failure } from "../../shared/failure"
-import { log } from "../log/log"
-import { readForWriting } from "./content"
-import { parseJsonStrict } from "./json"
+import { Failure } from "../../../shared/failure"
+import { log } from "../../log/log"
+import { parseJsonStrict } from "../content/json"
+import { readForWriting } from "../content/read-saved"
+import { writeFileAtomic } from "../writing/write-file"
 import { cannotBe, fileTrouble, noteTrouble, settleTrouble } from "./trouble"
-import { writeFileAtomic } from "./write-file"
 
 // The app's own files in the profile folder. Only a file that isn't there is empty: one that can't be read now may be
 // whole, so that nothing is saved over it, and one that makes no sense is kept aside. People hear of both.

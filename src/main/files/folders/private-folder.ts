@@ -1,5 +1,5 @@
 import { chmod, lstat, mkdir, realpath } from "node:fs/promises"
-import { ifMissing } from "./if-missing"
+import { ifMissing } from "../if-missing"
 
 /** What only the folder's owner may delete from, such as the system's own for temporary files, belongs to everybody. */
 const OF_EVERYBODY = 0o1000

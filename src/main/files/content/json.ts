@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises"
-import { invalidInput } from "../../shared/failure"
-import { isRecord } from "../../shared/is-record"
-import { ifUnusable } from "./if-missing"
+import { invalidInput } from "../../../shared/failure"
+import { isRecord } from "../../../shared/is-record"
+import { ifUnusable } from "../if-missing"
 
 /** Reads a file of the app's own: whatever is wrong with what it holds, the fallback serves. One that can't be read fails. */
 export async function readJson<T>(path: string, fallback: T): Promise<T> {

@@ -1,12 +1,12 @@
 import { rename, rm } from "node:fs/promises"
 import { join, relative } from "node:path"
-import { isRecord } from "../../shared/is-record"
-import { log } from "../log/log"
-import { ifUnreadable, ifUnusable } from "./if-missing"
-import { ownFile, readOwn } from "./own-files"
-import { insideRoot, isTaken } from "./paths"
-import { removeFile, replaceFile } from "./replace-file"
-import { writeFileAtomic } from "./write-file"
+import { isRecord } from "../../../shared/is-record"
+import { log } from "../../log/log"
+import { ifUnreadable, ifUnusable } from "../if-missing"
+import { insideRoot, isTaken } from "../paths"
+import { ownFile, readOwn } from "../project/own-files"
+import { removeFile, replaceFile } from "../writing/replace-file"
+import { writeFileAtomic } from "../writing/write-file"
 
 // What moves from one file to another is in neither between the two writes, and a film that moved is not where its clips
 // look for it until they are told. If the app is ended right there, the journal of the project tells its next start what

@@ -1,7 +1,7 @@
 import type { Dirent } from "node:fs"
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
-import { ifMissing, ifUnreadable } from "./if-missing"
+import { ifMissing, ifUnreadable } from "../if-missing"
 
 // A folder may hold a million others. They are read in slices, so that nobody waits in line behind all of them, and up to
 // a limit.
