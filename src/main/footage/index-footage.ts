@@ -10,7 +10,7 @@ import { probe } from "../media/probe"
 import { FRAME_BYTES, FRAME_SIZE } from "../model-process/frames/model-input"
 import { type Embedder, modelFailure } from "./embedder"
 import { type SamplePlan, samplePlan } from "./sample-plan"
-import { Sidecar } from "./sidecar"
+import { isAsIndexed, Sidecar } from "./sidecar"
 
 const BATCH_FRAMES = 16
 
@@ -107,7 +107,8 @@ class IndexRun {
   async #index({ src, abs }: FootageFile, told: (done: number) => void): Promise<number> {
     const { every, signal } = this.options
     const { files } = this.sidecar
-    const { size, mtimeMs } = await stat(abs)
+    const now = await stat(abs)
+    const { size, mtimeMs } = now
     const { type, tracks, ...probed } = await probe(abs, signal)
     if (type !== "video" && type !== "image") {
       throw new Error(type === "audio" ? "it is audio" : "it is not a video or image")
@@ -118,8 +119,7 @@ class IndexRun {
       made !== undefined && (every === undefined || Math.abs(made.step - plan.step) <= 1e-6)
 
     const known = files.get(src)
-    const isSame = known?.size === size && known.mtimeMs === mtimeMs
-    if (isSame && suits(await this.sidecar.vectors(known.hash))) return 0
+    if (known && isAsIndexed(now, known) && suits(await this.sidecar.vectors(known.hash))) return 0
 
     const hash = await sumOf(abs, { signal })
     const made = await this.sidecar.vectors(hash)

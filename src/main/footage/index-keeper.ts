@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises"
 import { Failure } from "../../shared/failure"
+import { versionOf } from "../files/content/file-version"
 import { ifUnreadable } from "../files/if-missing"
 import { log } from "../log/log"
 import { FOOTAGE } from "../models/manifests"
@@ -7,7 +8,7 @@ import type { Models } from "../models/models"
 import type { Embedder } from "./embedder"
 import { type FootagePlaces, goneFootage, libraryFootage } from "./footage-files"
 import { type FootageFile, indexFootage } from "./index-footage"
-import { footageDir, Sidecar } from "./sidecar"
+import { footageDir, type IndexedFile, isAsIndexed, Sidecar } from "./sidecar"
 
 /** Copying footage into a library changes it again and again. */
 const QUIET_MS = 10_000
@@ -81,11 +82,8 @@ export class IndexKeeper {
 }
 
 /** A file as it is now; nothing where the index knows it so. */
-async function newState(
-  { src, abs }: FootageFile,
-  known?: { size: number; mtimeMs: number },
-): Promise<string | undefined> {
+async function newState({ src, abs }: FootageFile, known?: IndexedFile): Promise<string | undefined> {
   const now = await stat(abs).catch(ifUnreadable(undefined))
-  if (!now || (now.size === known?.size && now.mtimeMs === known.mtimeMs)) return undefined
-  return `${src}:${abs}:${now.size}:${now.mtimeMs}`
+  if (!now || isAsIndexed(now, known)) return undefined
+  return `${src}:${abs}:${versionOf(now)}`
 }

@@ -1,3 +1,4 @@
+import type { Stats } from "node:fs"
 import { readdir, readFile, rm } from "node:fs/promises"
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
@@ -11,7 +12,7 @@ const INDEX = "index.json"
 const VECTORS = ".vec"
 
 /** A file as it was when it was last looked at. */
-interface IndexedFile {
+export interface IndexedFile {
   /** The SHA-256 of its bytes, which names its vectors. */
   hash: string
   size: number
@@ -19,6 +20,10 @@ interface IndexedFile {
   /** Seconds between its samples. */
   step: number
 }
+
+/** Whether a file is still as it was then. */
+export const isAsIndexed = (now: Stats, then?: IndexedFile): boolean =>
+  now.size === then?.size && now.mtimeMs === then.mtimeMs
 
 /** Where a project keeps what is known of its footage. */
 export const footageDir = (project: string) => ownFolder(project, join(".pelmor", "cache", "footage"))

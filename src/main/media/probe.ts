@@ -3,7 +3,7 @@ import { availableParallelism } from "node:os"
 import pLimit from "p-limit"
 import type { ProbeResult } from "../../shared/media/probe"
 import { remember } from "../../shared/remember"
-import { type FileVersion, versionOf } from "../files/content/file-version"
+import { type FileVersion, fileVersion } from "../files/content/file-version"
 import { untilAborted } from "../processes/until-aborted"
 import { readAlike } from "./alike/alike"
 import { noFile, probeFile } from "./probe-file"
@@ -27,11 +27,11 @@ export async function probe(path: string, signal?: AbortSignal): Promise<ProbeRe
   const found = await stat(path)
   // Whoever reads a pipe waits for it, and a device never ends.
   if (!found.isFile()) return noFile(path)
-  return untilAborted(keptOrRead({ path, size: found.size, version: versionOf(found) }), signal)
+  return untilAborted(keptOrRead(await fileVersion(path, found)), signal)
 }
 
 const keptOrRead = remember(
-  async ({ path, size, version }: FileVersion & { size: number }): Promise<ProbeResult> => {
+  async ({ path, size, version }: FileVersion): Promise<ProbeResult> => {
     const key = `${version}:${FACTS}`
     const kept = await store?.get(path, key)
     if (kept) return kept

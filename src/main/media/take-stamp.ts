@@ -3,7 +3,7 @@ import { open } from "node:fs/promises"
 import pLimit from "p-limit"
 import { fileStamp } from "../../shared/media/stamp"
 import { remember } from "../../shared/remember"
-import { type FileVersion, versionOf } from "../files/content/file-version"
+import { type FileVersion, fileVersion } from "../files/content/file-version"
 import { sha1 } from "../files/content/sums"
 
 // Recorders write a track for each microphone, all as large and as old as one another, and copies keep both. So what is
@@ -14,16 +14,16 @@ const GLANCE_BYTES = 4096
 
 export async function takeStamp(path: string, found: Stats): Promise<string> {
   if (!found.isFile()) return fileStamp(found)
-  const glance = await glanceInto({ path, size: found.size, version: versionOf(found) }).catch(() => "unread")
+  const glance = await glanceInto(await fileVersion(path, found)).catch(() => "unread")
   return `${fileStamp(found)}-${glance}`
 }
 
 /** Thousands are asked for at once, and no program may open that many. */
 const turn = pLimit(16)
 
-const glanceInto = remember((file: FileVersion & { size: number }) => turn(() => readGlance(file)), { most: 100_000 })
+const glanceInto = remember((file: FileVersion) => turn(() => readGlance(file)), { most: 100_000 })
 
-async function readGlance({ path, size }: FileVersion & { size: number }): Promise<string> {
+async function readGlance({ path, size }: FileVersion): Promise<string> {
   const file = await open(path)
   try {
     const places = GLANCES.map((part) => Math.floor(size * part))

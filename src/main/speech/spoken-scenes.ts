@@ -1,4 +1,3 @@
-import { stat } from "node:fs/promises"
 import type { AudioClip } from "../../shared/export/plan"
 import { isWebAddress } from "../../shared/media/src-name"
 import { round } from "../../shared/numbers"
@@ -8,7 +7,7 @@ import { readOverrides } from "../edit/overrides"
 import { fileVersion } from "../files/content/file-version"
 import { sha256 } from "../files/content/sums"
 import { ifUnreadable } from "../files/if-missing"
-import { contentId, stampOf } from "../library/footage-store/content-id"
+import { contentId } from "../library/footage-store/content-id"
 import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
 
@@ -65,7 +64,7 @@ async function versionsIn(scenes: SpokenScenes): Promise<string> {
  */
 export async function soundKey(clips: readonly AudioClip[]): Promise<string> {
   const parts = clips.filter(isAudible).map(async ({ path, track = 0, ...clip }) => {
-    const file = isWebAddress(path) ? path : await contentId(stampOf(path, await stat(path)))
+    const file = isWebAddress(path) ? path : await contentId(await fileVersion(path))
     const times = [clip.at, clip.duration, clip.sourceStart, clip.rate].map((seconds) => round(seconds, 3))
     return [file, track, ...times].join(" ")
   })

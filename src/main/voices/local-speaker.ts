@@ -50,7 +50,7 @@ export class LocalSpeaker {
   async lexicon(engine: Engine, voice: string, signal?: AbortSignal): Promise<Lexicon> {
     await this.install(engine, signal)
     const files = kokoroLexicons(voice).lexicons.map((name) => join(this.uses.models.folder(engine.manifest!), name))
-    return lexiconOf({ files: await Promise.all(files.map(fileVersion)) })
+    return lexiconOf({ files: await Promise.all(files.map((file) => fileVersion(file))) })
   }
 
   async speak(request: SpeakRequest): Promise<{ duration: number }> {

@@ -4,11 +4,13 @@ import { lstat, stat } from "node:fs/promises"
 /** A file as it is now. Another file in its place, and other bytes in it, have another version. */
 export interface FileVersion {
   path: string
+  size: number
   version: string
 }
 
-export async function fileVersion(path: string): Promise<FileVersion> {
-  return { path, version: versionOf(await stat(path)) }
+export async function fileVersion(path: string, known?: Stats): Promise<FileVersion> {
+  const found = known ?? (await stat(path))
+  return { path, size: found.size, version: versionOf(found) }
 }
 
 /** Size and time alone can be those of another take: copies keep them, and some disks count in steps of two seconds. */

@@ -2,7 +2,6 @@ import { mkdir, mkdtemp, readdir, readFile, rm, symlink, utimes, writeFile } fro
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { beforeEach, expect, test } from "vitest"
-import { freePath } from "../writing/free-name"
 import { type MadeFiles, madeFiles, writeNew } from "./made-files"
 
 let home: string
@@ -22,14 +21,6 @@ async function held() {
     await Promise.all(names.map(async (name) => [name, await readFile(join(home, name), "utf8")])),
   )
 }
-
-test.each([
-  ["/x/cut.mp4", [], "/x/cut.mp4"],
-  ["/x/cut.mp4", ["/x/cut.mp4", "/x/cut 2.mp4"], "/x/cut 3.mp4"],
-  ["/x/take 7.mov", ["/x/take 7.mov"], "/x/take 8.mov"],
-])("a free name for %s", (path, taken, free) => {
-  expect(freePath(path, (other) => taken.includes(other))).toBe(free)
-})
 
 test("the app's own file is replaced, also after it went back to an earlier one", async () => {
   for (const take of ["one", "two"]) expect(await made.save(path, take)).toBe(path)

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { basename, dirname, extname, join } from "node:path"
+import { basename, dirname, extname, join, parse } from "node:path"
 
 /** The path itself or, while that is taken, the next one that counts on from it: "take 7.mov" gives "take 8.mov". */
 export function freePath(path: string, taken: (path: string) => boolean): string {
@@ -17,4 +17,12 @@ export function pathBeside(path: string, place: number): string {
   const [, name = stem, first = "1"] = /^(.*) (\d+)$/.exec(stem) ?? []
   const number = Number(first) + place
   return join(dirname(path), `${name} ${number < 10_000 ? number : randomUUID().slice(0, 8)}${extension}`)
+}
+
+/** The same for the name of footage. Its own numbers tell takes apart, so "take 7.mov" gives "take 7 2.mov". */
+export function freeTake(name: string, taken: (name: string) => boolean): string {
+  const { name: stem, ext } = parse(name)
+  let free = name
+  for (let number = 2; taken(free); number++) free = `${stem} ${number}${ext}`
+  return free
 }

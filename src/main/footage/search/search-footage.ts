@@ -4,7 +4,7 @@ import { canceled, Failure } from "../../../shared/failure"
 import { ifUnreadable } from "../../files/if-missing"
 import { type Embedder, modelFailure } from "../embedder"
 import type { FootageFile } from "../index-footage"
-import { Sidecar } from "../sidecar"
+import { isAsIndexed, Sidecar } from "../sidecar"
 import type { VectorFile } from "../vector-file"
 import { lookAgain } from "./look-again"
 import { dropRepeats, overFetch, scoreFrames } from "./moments"
@@ -105,11 +105,11 @@ async function searchable(
 ): Promise<{ files: Searchable[]; stale: string[]; offline: string[] }> {
   const turn = pLimit(FILES_AT_ONCE)
   const asked = [...sidecar.files].filter(([src]) => !only || only.has(src))
-  const found = await turn.map(asked, async ([src, { hash, size, mtimeMs }]) => {
+  const found = await turn.map(asked, async ([src, file]) => {
     const abs = await resolve(src)
     const now = abs === undefined ? undefined : await stat(abs).catch(ifUnreadable(undefined))
     const isAway = !now && !(await isGone(src))
-    return { src, hash, isAway, abs: now?.size === size && now.mtimeMs === mtimeMs ? abs : undefined }
+    return { src, hash: file.hash, isAway, abs: now && isAsIndexed(now, file) ? abs : undefined }
   })
   const here = found.filter(({ isAway }) => !isAway)
   const hashes = new Set<string>()

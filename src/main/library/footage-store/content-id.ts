@@ -1,9 +1,9 @@
 import { createHash, type Hash } from "node:crypto"
-import { createReadStream, type Stats } from "node:fs"
-import { type FileHandle, open, realpath, stat } from "node:fs/promises"
+import { createReadStream } from "node:fs"
+import { type FileHandle, open, realpath } from "node:fs/promises"
 import { pipeline } from "node:stream/promises"
 import { remember } from "../../../shared/remember"
-import { versionOf } from "../../files/content/file-version"
+import { type FileVersion, fileVersion } from "../../files/content/file-version"
 import { sameFile } from "../../files/paths"
 
 // What names a file's bytes wherever they lie. Of a long film only three pieces are read, so two takes that differ
@@ -11,24 +11,12 @@ import { sameFile } from "../../files/paths"
 
 const MIB = 1024 * 1024
 
-export interface FileStamp {
-  source: string
-  size: number
-  version: string
-}
-
-export function stampOf(source: string, found: Stats): FileStamp {
-  return { source, size: found.size, version: versionOf(found) }
-}
-
-const knownId = remember(({ source, size }: FileStamp) => hash(source, size), { most: 100_000 })
-
-export const contentId = ({ source, size, version }: FileStamp) => knownId({ source, size, version })
+export const contentId = remember(({ path, size }: FileVersion) => hash(path, size), { most: 100_000 })
 
 /** Whether two files hold the same bytes, links followed. */
 export async function sameContent(a: string, b: string): Promise<boolean> {
   if (await sameFile(await realpath(a), await realpath(b))) return true
-  const [id, other] = await Promise.all([idOfFile(a), idOfFile(b)])
+  const [id, other] = await Promise.all([a, b].map(async (path) => contentId(await fileVersion(path))))
   return id === other && sameBytes(a, b)
 }
 
@@ -51,20 +39,16 @@ export async function sameBytes(a: string, b: string): Promise<boolean> {
   }
 }
 
-async function idOfFile(path: string): Promise<string> {
-  return contentId(stampOf(path, await stat(path)))
-}
-
 /** Names a file by all its bytes, for one whose content id other bytes have already. */
-export async function wholeId({ source, size }: FileStamp): Promise<string> {
+export async function wholeId({ path, size }: FileVersion): Promise<string> {
   const hash = createHash("sha256").update(`whole ${size}\n`)
-  await pipeline(createReadStream(source, { highWaterMark: MIB }), hash)
+  await pipeline(createReadStream(path, { highWaterMark: MIB }), hash)
   return shown(hash)
 }
 
-async function hash(source: string, size: number): Promise<string> {
+async function hash(path: string, size: number): Promise<string> {
   const hash = createHash("sha256").update(`${size}\n`)
-  const file = await open(source)
+  const file = await open(path)
   try {
     if (size <= 3 * MIB) hash.update(await range(file, 0, size))
     else {

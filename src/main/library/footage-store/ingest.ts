@@ -2,12 +2,12 @@ import type { Stats } from "node:fs"
 import { chmod, constants, copyFile, link, lstat, open, realpath, rename, rm, utimes } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
+import { fileVersion, versionOf } from "../../files/content/file-version"
 import { filesBeingWritten } from "../../files/folders/open-files"
 import { ifMissing } from "../../files/if-missing"
 import { realFolder } from "../../files/paths"
 import { moveOver, removeStaleTemps, tempPath } from "../../files/writing/write-file"
 import { TEXT_FILE } from "../../projects/source/tracked-files"
-import { stampOf } from "./content-id"
 import { assetsDir, libraryEntries } from "./library"
 import { canLinkIn, isTextFile, linksInto, placeCopy, replaceWithLink } from "./links"
 import { idInStore, prepareStore, storeDir, storedFiles, storeName } from "./store"
@@ -123,7 +123,7 @@ export async function ingest(
 /** Gives the reason why a file stays where it is. */
 async function keep(dir: string, abs: string, entry: Stats, stored: Map<string, string>): Promise<string | undefined> {
   try {
-    const { id, twin } = await idInStore(stored, stampOf(abs, entry))
+    const { id, twin } = await idInStore(stored, await fileVersion(abs, entry))
     if (await hasChanged(abs, entry)) return STILL_WRITTEN
     if (twin) return (await replaceWithLink(abs, twin)) ? undefined : "no link could be made here"
 
@@ -153,7 +153,7 @@ async function keepCopy(
     const stillIn = entry.mtimeMs + STILL_MS - Date.now()
     if (stillIn > 0) await sleep(Math.min(stillIn, STILL_MS))
     if (await hasChanged(abs, entry)) return STILL_WRITTEN
-    const { id, twin } = await idInStore(stored, stampOf(abs, entry))
+    const { id, twin } = await idInStore(stored, await fileVersion(abs, entry))
     if (twin) return undefined
     await copyFile(abs, temp, onlyClone ? constants.COPYFILE_FICLONE_FORCE : constants.COPYFILE_FICLONE)
     // Once a link leads here the file shall seem unchanged, or every window would read and draw its footage anew.
@@ -183,9 +183,9 @@ async function settleOnDisk(path: string): Promise<void> {
   }
 }
 
-async function hasChanged(abs: string, { ino, size, mtimeMs }: Stats): Promise<boolean> {
+async function hasChanged(abs: string, entry: Stats): Promise<boolean> {
   const now = await lstat(abs).catch(ifMissing(undefined))
-  return now?.ino !== ino || now.size !== size || now.mtimeMs !== mtimeMs
+  return !now || versionOf(now) !== versionOf(entry)
 }
 
 /**

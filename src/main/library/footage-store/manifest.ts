@@ -1,8 +1,9 @@
 import { stat } from "node:fs/promises"
 import { isRecord } from "../../../shared/is-record"
+import { fileVersion } from "../../files/content/file-version"
 import { ifUnreadable } from "../../files/if-missing"
 import { parseManifest, recordsOf } from "../manifest/manifest"
-import { contentId, stampOf } from "./content-id"
+import { contentId } from "./content-id"
 
 // `assets.yml` is the library's list, and text, so versions hold it: it tells them which bytes stood at which path.
 
@@ -30,7 +31,7 @@ export function manifestFiles(text: string): LibraryFile[] {
 export async function idOf(source: string): Promise<string | undefined> {
   try {
     const entry = await stat(source)
-    return entry.isFile() ? await contentId(stampOf(source, entry)) : undefined
+    return entry.isFile() ? await contentId(await fileVersion(source, entry)) : undefined
   } catch (error) {
     return ifUnreadable(undefined)(error)
   }

@@ -1,9 +1,9 @@
 import { lstat, readlink, rm } from "node:fs/promises"
 import { basename, dirname, isAbsolute, join, resolve } from "node:path"
+import { fileVersion } from "../../files/content/file-version"
 import { ifMissing, ifUnreadable } from "../../files/if-missing"
 import { exists, insideRoot, makeFolder } from "../../files/paths"
 import { TEXT_FILE } from "../../projects/source/tracked-files"
-import { stampOf } from "./content-id"
 import { ingest } from "./ingest"
 import { assetsDir, isLinkedIn, libraryEntries } from "./library"
 import { isTextFile, linkOutside, linksInto, placeCopy, repairLink, replaceWithLink } from "./links"
@@ -78,7 +78,7 @@ async function linkWanted(dir: string, wanted: readonly LibraryFile[]): Promise<
     if (here?.isFile() && !hereId) {
       // The version's own text stands there already.
       if (TEXT_FILE.test(basename(abs))) return "stays"
-      const kept = await idInStore(stored, stampOf(abs, here))
+      const kept = await idInStore(stored, await fileVersion(abs, here))
       if (kept.id === id) return "stays"
       // Somebody comes back for what stands here now.
       if (!kept.twin) {

@@ -1,11 +1,12 @@
 import type { Dirent } from "node:fs"
 import { lstat, readdir } from "node:fs/promises"
 import { extname, join } from "node:path"
+import type { FileVersion } from "../../files/content/file-version"
 import { ifUnreadable, ifUnusable } from "../../files/if-missing"
 import { makeFolder } from "../../files/paths"
 import { ownFile, ownFolder, readOwn } from "../../files/project/own-files"
 import { writeFileAtomic } from "../../files/writing/write-file"
-import { contentId, type FileStamp, sameBytes, wholeId } from "./content-id"
+import { contentId, sameBytes, wholeId } from "./content-id"
 
 // Every clip, picture and sound that a project has used, each kept once under its content id. Nothing here is ever
 // changed, replaced or removed, so whatever a version names can still be played.
@@ -58,15 +59,15 @@ export async function storedFiles(dir: string): Promise<Map<string, string>> {
  */
 export async function idInStore(
   stored: ReadonlyMap<string, string>,
-  file: FileStamp,
+  file: FileVersion,
 ): Promise<{ id: string; twin?: string }> {
   for (const idOf of [contentId, wholeId]) {
     const id = await idOf(file)
     const twin = stored.get(id)
     if (!twin) return { id }
-    if (await sameBytes(twin, file.source)) return { id, twin }
+    if (await sameBytes(twin, file.path)) return { id, twin }
   }
-  throw new Error(`other bytes are stored under both ids of ${file.source}`)
+  throw new Error(`other bytes are stored under both ids of ${file.path}`)
 }
 
 export async function storeSize(dir: string): Promise<number> {

@@ -1,9 +1,10 @@
 import { constants } from "node:fs"
 import { copyFile, link, readdir, rm, stat, symlink } from "node:fs/promises"
-import { basename, dirname, extname, join, relative } from "node:path"
+import { basename, dirname, join, relative } from "node:path"
 import pLimit from "p-limit"
 import { invalidInput } from "../../../shared/failure"
-import { isBelow, isTaken } from "../../files/paths"
+import { isBelow } from "../../files/paths"
+import { freeTake } from "../../files/writing/free-name"
 import { putIfFree } from "../../files/writing/replace-file"
 import { moveOver, tempPath } from "../../files/writing/write-file"
 
@@ -22,7 +23,7 @@ export async function linkUnderFreeNames(
 ): Promise<string[]> {
   const taken = new Set(await readdir(folder))
   const takeName = (target: string): string => {
-    const name = firstFree(basename(target), (name) => taken.has(name))
+    const name = freeTake(basename(target), (name) => taken.has(name))
     taken.add(name)
     return name
   }
@@ -50,28 +51,6 @@ export async function replaceLink(path: string, target: string): Promise<void> {
   } finally {
     await rm(made, { force: true })
   }
-}
-
-/** `clip.mp4`, else `clip 2.mp4` and so on. A link whose file has gone still has its name. */
-export async function freeName(folder: string, name: string): Promise<string> {
-  const names = namesFor(name)
-  let free = names.next().value
-  while (await isTaken(join(folder, free))) free = names.next().value
-  return free
-}
-
-function firstFree(name: string, isTaken: (name: string) => boolean): string {
-  const names = namesFor(name)
-  let free = names.next().value
-  while (isTaken(free)) free = names.next().value
-  return free
-}
-
-function* namesFor(name: string): Generator<string, never> {
-  yield name
-  const extension = extname(name)
-  const stem = basename(name, extension)
-  for (let number = 2; ; number++) yield `${stem} ${number}${extension}`
 }
 
 async function makeLink(path: string, target: string, isNear = false): Promise<void> {

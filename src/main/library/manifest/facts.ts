@@ -125,9 +125,9 @@ async function idOf(
 ): Promise<string> {
   const { source, size, version, frames, isLinked, hasTwins } = file
   if (frames) return sequenceId(frames)
-  if (isLinked) return contentId({ source, size, version })
+  if (isLinked) return contentId({ path: source, size, version })
   const kept = hasTwins ? await storedAt(file.entry) : null
-  return kept ?? (await idInStore(stored, { source, size, version })).id
+  return kept ?? (await idInStore(stored, { path: source, size, version })).id
 }
 
 /** Stands for the id of what can't be read. */

@@ -8,9 +8,9 @@ import { ifMissing } from "../../files/if-missing"
 import { makeFolder } from "../../files/paths"
 import { placeNew } from "../../files/project/made-files"
 import { serial } from "../../files/serial"
+import { freeTake } from "../../files/writing/free-name"
 import { removeStaleTemps, tempPath } from "../../files/writing/write-file"
 import { JUNK } from "../../workspaces/workspace-files"
-import { freeName } from "../links/place-link"
 
 // A library owns its bytes: files are copied in, and what they were copied from is never touched. Windows are served
 // what lies in there, so it holds media and nothing else.
@@ -61,7 +61,9 @@ async function copyIn(folder: string, file: string): Promise<string> {
   const copy = tempPath(join(folder, "copy"))
   try {
     await copyMedia(file, copy)
-    return basename(placeNew(copy, join(folder, await freeName(folder, basename(file)))))
+    const taken = new Set(await readdir(folder))
+    const name = freeTake(basename(file), (name) => taken.has(name))
+    return basename(placeNew(copy, join(folder, name)))
   } finally {
     await rm(copy, { recursive: true, force: true })
   }
