@@ -65,6 +65,54 @@ test.each<[name: string, scene: Tree, colors: Colors, options?: Options]>([
     { "0,0": RED, "1919,540": RED, "960,1079": RED },
   ],
   [
+    "nor is one that is turned, scaled, cropped, dimmed in a group or blurred twice",
+    scene(
+      rect(RED, { width: 1920, height: 1080, rotation: 2, scale: 1.07, blur: 20 }, [
+        "effect",
+        { type: "blur", value: 20 },
+      ]),
+      [
+        "group",
+        { blur: 20 },
+        rect(RED, { width: 1920, height: 1080, scaleX: -1.02, cropLeft: 0.5 }),
+        rect(RED, { x: -960, width: 1920, height: 1080, cropLeft: 0.5 }),
+        rect(BLACK, { width: 1920, height: 1080, opacity: 0.5 }),
+      ],
+    ),
+    { "960,0": "#800000ff", "0,540": "#800000ff", "1919,540": "#800000ff", "0,1079": "#800000ff" },
+  ],
+  [
+    "a blur finds what the effects before it made of a shot's border",
+    scene(
+      rect(
+        RED,
+        { width: 1920, height: 1080 },
+        ["effect", { type: "invert", value: 1 }, ["mask", { src: "left.mask" }]],
+        ["effect", { type: "blur", value: 20 }],
+      ),
+    ),
+    { "0,540": "#00ffffff", "480,0": "#00ffffff", "1919,540": RED },
+  ],
+  [
+    "a soft mask that reaches the border doesn't fade there",
+    scene(
+      rect(RED, { width: 1920, height: 1080 }, [
+        "effect",
+        { type: "opacity", value: 1 },
+        ["mask", { src: "left.mask", blur: 20 }],
+      ]),
+    ),
+    { "0,540": RED, "480,1079": RED, "960,540": "#ff00007d" },
+  ],
+  [
+    "a blurred glow that comes in from beyond the frame is as if there were no frame",
+    scene(
+      rect(RED, { x: -100, y: 440, width: 200, height: 200, cornerRadius: 100, blur: 50 }),
+      rect(RED, { x: 860, y: 440, width: 200, height: 200, cornerRadius: 100, blur: 50 }),
+    ),
+    { "0,540": "#ff0000e5", "960,540": "#ff0000e5" },
+  ],
+  [
     "a blurred half of the frame is soft only where it ends within",
     scene(["group", { blur: 20 }, rect(RED, { width: 960, height: 1080 })]),
     { "0,540": RED, "480,1079": RED, "960,540": "#ff00007d" },

@@ -14,6 +14,7 @@ import { boxOf, cropRect, enterBox, traceBox } from "./box"
 import { type Canvas2D, scoped } from "./canvas"
 import { clockOf } from "./clock"
 import type { Drawing, DrawOptions } from "./drawing"
+import { noteBox } from "./layer/beyond-frame"
 import { setMix } from "./layer/blend"
 import { drawWithEffects } from "./layer/effects"
 import { shifted } from "./layer/layers"
@@ -52,6 +53,7 @@ type Body = (drawing: Drawing, node: SceneNode, state: NodeState) => void
 
 function drawFrame(drawing: Drawing, scene: SceneNode, state: NodeState): void {
   const { ctx, background } = drawing
+  noteBox(drawing, state.box)
   drawBox(drawing, scene, state, background)
   scoped(ctx, () => {
     ctx.clip()
@@ -186,6 +188,7 @@ function drawBoxed(drawing: Drawing, node: SceneNode, state: NodeState): void {
 
 function drawFilled(drawing: Drawing, node: SceneNode, state: NodeState): void {
   report(drawing, node, state)
+  noteBox(drawing, state.box, cropRect(state.props, state.box))
   drawBox(drawing, node, state)
 }
 

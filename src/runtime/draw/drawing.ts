@@ -29,5 +29,7 @@ export interface Drawing extends DrawOptions {
   readonly toDevice: DOMMatrix
   /** How far the canvas that things are drawn on now reaches beyond the caller's on each side, in device pixels. */
   margin: number
+  /** Where the boxes are that an effect lies on, in the caller's pixels, while they are drawn. */
+  boxes?: Path2D
   readonly adjustments: AdjustmentMap
 }

@@ -1,41 +1,77 @@
-// A film ends at its frame, and a picture that fills the frame ends there as well. Its blur looks further, and would carry
-// in the darkness around it.
+// A film ends at its frame, and a blur looks further. What it would carry in from there is the darkness around the boxes
+// that fill the frame, so it finds their mirror image instead. Round things and words end as they are.
 
-import type { Box } from "../box"
+import { isRounded, type Rect, type Shape } from "../box"
 import { scoped } from "../canvas"
 import type { Drawing } from "../drawing"
-import { shifted } from "./layers"
+import { composite, type Layer, releaseLayer, shifted, takeLayer } from "./layers"
 
-/** Boxes that come so near to the frame's border, in device pixels, were meant to reach it. */
-const NEAR = 0.5
-
-/** On the layer that a node was drawn on: repeats its last pixels beyond each side of the frame that its box reaches. */
-export function fillBeyondFrame({ ctx, margin, toDevice, frameWidth, frameHeight }: Drawing, box: Box): void {
-  const inBox = ctx.getTransform()
-  if (inBox.b !== 0 || inBox.c !== 0 || box.width === 0 || box.height === 0) return
-  const { width, height } = ctx.canvas
-  const own = sidesOf(inBox, box.width, box.height)
-  const frame = sidesOf(shifted(toDevice, margin), frameWidth, frameHeight)
-  const [left, top] = [Math.ceil(frame.left), Math.ceil(frame.top)]
-  const [right, bottom] = [Math.floor(frame.right), Math.floor(frame.bottom)]
-  scoped(ctx, () => {
-    ctx.resetTransform()
-    // What is there already goes on as it is.
-    ctx.globalCompositeOperation = "destination-over"
-    const { canvas } = ctx
-    if (left > 0 && own.left < frame.left + NEAR) ctx.drawImage(canvas, left, 0, 1, height, 0, 0, left, height)
-    if (right < width && own.right > frame.right - NEAR) {
-      ctx.drawImage(canvas, right - 1, 0, 1, height, right, 0, width - right, height)
-    }
-    if (top > 0 && own.top < frame.top + NEAR) ctx.drawImage(canvas, 0, top, width, 1, 0, 0, width, top)
-    if (bottom < height && own.bottom > frame.bottom - NEAR) {
-      ctx.drawImage(canvas, 0, bottom - 1, width, 1, 0, bottom, width, height - bottom)
-    }
-  })
+/** Adds the boxes that are drawn to these, in device pixels. */
+export function notingBoxes(drawing: Drawing, boxes: Path2D, draw: () => void): void {
+  const { boxes: around } = drawing
+  drawing.boxes = boxes
+  try {
+    draw()
+  } finally {
+    drawing.boxes = around
+  }
+  around?.addPath(boxes)
 }
 
-function sidesOf({ a, d, e, f }: DOMMatrix, width: number, height: number) {
-  const [left, right] = [e, e + a * width].sort((one, other) => one - other) as [number, number]
-  const [top, bottom] = [f, f + d * height].sort((one, other) => one - other) as [number, number]
-  return { left, right, top, bottom }
+/** Notes where the box is that is being drawn. `seen` is what its crops leave. */
+export function noteBox({ ctx, margin, boxes }: Drawing, box: Shape, seen?: Rect): void {
+  if (!boxes || isRounded(box)) return
+  const { x, y, width, height } = seen ?? { x: 0, y: 0, width: box.width, height: box.height }
+  const toDevice = shifted(ctx.getTransform(), -margin)
+  const path = new Path2D()
+  // All go round the same way: two that don't would leave a hole where they overlap.
+  const isFlipped = toDevice.a * toDevice.d < toDevice.b * toDevice.c
+  path.rect(isFlipped ? x + width : x, y, isFlipped ? -width : width, height)
+  boxes.addPath(path, toDevice)
 }
+
+/** What layers know of what lies around the canvas that they go to. */
+export interface Beyond {
+  /** How far they reach beyond it, in device pixels. */
+  margin: number
+  boxes: Path2D
+}
+
+/** Mirrors the boxes on a layer at the frame's border. */
+export function mirrorBeyondFrame(layer: Layer, drawing: Drawing, beyond: Beyond): void {
+  if (beyond.margin === 0) return
+  const margin = drawing.margin + beyond.margin
+  const { a, d, e, f } = shifted(drawing.toDevice, margin)
+  const { width, height } = layer.canvas
+  const columns = partsOf(Math.ceil(e), Math.floor(e + a * drawing.frameWidth), width)
+  const rows = partsOf(Math.ceil(f), Math.floor(f + d * drawing.frameHeight), height)
+  // To draw a canvas on itself copies it each time.
+  const picture = takeLayer(layer, width, height)
+  composite(picture, layer)
+  for (const column of columns) {
+    for (const row of rows) {
+      const isWithin = column.scale === 1 && row.scale === 1
+      if (isWithin || column.to <= column.from || row.to <= row.from) continue
+      scoped(layer, () => {
+        layer.resetTransform()
+        layer.beginPath()
+        layer.rect(column.from, row.from, column.to - column.from, row.to - row.from)
+        layer.clip()
+        layer.setTransform(column.scale, 0, 0, row.scale, column.shift, row.shift)
+        layer.translate(margin, margin)
+        layer.clip(beyond.boxes)
+        layer.translate(-margin, -margin)
+        layer.globalCompositeOperation = "copy"
+        layer.drawImage(picture.canvas, 0, 0)
+      })
+    }
+  }
+  releaseLayer(picture)
+}
+
+/** What lies before the frame, within and behind it, and how it shows what is within. */
+const partsOf = (start: number, end: number, length: number) => [
+  { from: 0, to: start, scale: -1, shift: 2 * start },
+  { from: start, to: end, scale: 1, shift: 0 },
+  { from: end, to: length, scale: -1, shift: 2 * end },
+]

@@ -5,10 +5,10 @@ import { numberOr } from "../../prop-numbers"
 import type { Props, SceneNode } from "../../scene/node"
 import type { Box } from "../box"
 import type { Drawing } from "../drawing"
-import { fillBeyondFrame } from "./beyond-frame"
+import { mirrorBeyondFrame, notingBoxes } from "./beyond-frame"
 import { drawFading } from "./fading"
-import { blurFilter, effectFilter } from "./filters"
-import { composite, drawAsOne, drawOnLayer, type Layer, releaseLayer, takeLayer } from "./layers"
+import { blurFilter, blurMargin, effectFilter } from "./filters"
+import { composite, drawOnLayer, type Layer, releaseLayer, takeLayer } from "./layers"
 import { maskMatte } from "./masks"
 
 /** Effects that apply in one go: a masked one by itself, the others with their neighbours. */
@@ -27,39 +27,32 @@ export function drawWithEffects(
   drawBody: () => void,
 ): void {
   const runs = runsOf(node, props, local, drawing.scale)
-  const margin = runs.length > 0 ? marginOf(node, props, local, drawing.scale) : 0
-  const drawAll = () => {
-    drawBody()
-    if (margin > 0) fillBeyondFrame(drawing, box)
+  if (runs.length === 0) {
+    drawFading(drawing, node, props, drawBody)
+    return
   }
-  if (runs.length === 0) drawFading(drawing, node, props, drawBody)
-  else if (runs.length === 1 && !runs[0]!.masks) drawAsOne(drawing, drawAll, runs[0]!.filter, margin)
-  else {
-    let picture = drawOnLayer(drawing, drawAll, margin)
-    for (const run of runs) {
-      const next = applied(
-        picture,
-        run,
-        run.masks && maskMatte(drawing, node, box, run.masks, { local, pictured }, margin),
-      )
-      releaseLayer(picture)
-      picture = next
-    }
-    composite(drawing.ctx, picture)
+  const beyond = { margin: marginOf(node, props, local, drawing.scale), boxes: new Path2D() }
+  let picture = drawOnLayer(drawing, () => notingBoxes(drawing, beyond.boxes, drawBody), beyond.margin)
+  const last = runs.at(-1)!.masks ? undefined : runs.pop()
+  for (const run of runs) {
+    if (isBlur(run)) mirrorBeyondFrame(picture, drawing, beyond)
+    const matte = run.masks && maskMatte(drawing, node, box, run.masks, { local, pictured }, beyond)
+    const next = applied(picture, run, matte)
     releaseLayer(picture)
+    picture = next
   }
+  if (last && isBlur(last)) mirrorBeyondFrame(picture, drawing, beyond)
+  composite(drawing.ctx, picture, { filter: last?.filter })
+  releaseLayer(picture)
 }
 
-/** Layers grow in steps: a blur that changes on each frame would take a new canvas each time. */
-const MARGIN_STEP = 32
-const MOST_MARGIN = 1024
+const isBlur = ({ filter }: Run) => filter.includes("blur(")
 
-/** How far beyond the target its blurs look: three times their radius away nothing counts any more. */
+/** How far beyond the target its blurs look. */
 function marginOf(node: SceneNode, props: Props, local: number, scale: number): number {
   const blurs = node.children.filter(({ tag, props }) => tag === "effect" && props.type === "blur" && !props.hidden)
   const radii = [props.blur, ...blurs.map((blur) => keyframed(blur, local).value)]
-  const reach = 3 * scale * radii.reduce<number>((sum, radius) => sum + Math.max(0, numberOr(radius, 0)), 0)
-  return Math.min(Math.ceil(reach / MARGIN_STEP) * MARGIN_STEP, MOST_MARGIN)
+  return blurMargin(radii.reduce<number>((sum, radius) => sum + Math.max(0, numberOr(radius, 0)), 0) * scale)
 }
 
 function runsOf(node: SceneNode, props: Props, local: number, scale: number): Run[] {

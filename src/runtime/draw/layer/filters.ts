@@ -13,6 +13,13 @@ export function blurFilter({ blur }: Props, scale: number): string {
   return radius > LEAST ? `blur(${radius * scale}px)` : ""
 }
 
+/** Layers grow in steps: a blur that changes on each frame would take a new canvas each time. */
+const MARGIN_STEP = 32
+const MOST_MARGIN = 1024
+
+/** How far a blur looks, in device pixels: three times its radius away nothing counts any more. */
+export const blurMargin = (radius: number) => Math.min(Math.ceil((3 * radius) / MARGIN_STEP) * MARGIN_STEP, MOST_MARGIN)
+
 /** Effects by a share from 0 to 1, each with the share that changes nothing. */
 const IDLE_SHARES: ReadonlyMap<unknown, number> = new Map([
   ["brightness", 1],

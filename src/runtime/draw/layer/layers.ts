@@ -72,9 +72,9 @@ export function drawInto(drawing: Drawing, layer: Layer, draw: () => void): void
 }
 
 /** Draws on a layer and puts it on the target as a whole, under the target's alpha and blend mode. */
-export function drawAsOne(drawing: Drawing, draw: () => void, filter?: string, margin?: number): void {
-  const layer = drawOnLayer(drawing, draw, margin)
-  composite(drawing.ctx, layer, { filter })
+export function drawAsOne(drawing: Drawing, draw: () => void): void {
+  const layer = drawOnLayer(drawing, draw)
+  composite(drawing.ctx, layer)
   releaseLayer(layer)
 }
 

@@ -2,24 +2,27 @@
 
 import { timeProp } from "../../../shared/time"
 import { keyframed } from "../../animation/keyframes"
-import { shareOr } from "../../prop-numbers"
+import { numberOr, shareOr } from "../../prop-numbers"
 import { frameRateOf, type SceneNode } from "../../scene/node"
 import { drawFit, fitted } from "../body/picture"
 import { type Box, traceBox } from "../box"
 import type { Drawing } from "../drawing"
 import type { MaskOutline } from "../media-provider"
-import { blurFilter, LEAST } from "./filters"
+import { type Beyond, mirrorBeyondFrame } from "./beyond-frame"
+import { blurFilter, blurMargin, LEAST } from "./filters"
 import { composite, type Layer, layerOver, releaseLayer } from "./layers"
 
 /** A layer over the target that is opaque inside the node's box where all of the masks let an effect through. */
 export function maskMatte(
-  { ctx, media, scale }: Drawing,
+  drawing: Drawing,
   node: SceneNode,
   box: Box,
   masks: SceneNode[],
   { local, pictured }: { local: number; pictured: number },
-  margin: number,
+  beyond: Beyond,
 ): Layer {
+  const { ctx, media, scale } = drawing
+  const { margin } = beyond
   const matte = layerOver(ctx, margin)
   traceBox(matte, box)
   matte.fill()
@@ -33,9 +36,14 @@ export function maskMatte(
     traceBox(outside, box)
     if (!props.inverted) outside.fill()
     outside.clip()
-    outside.globalCompositeOperation = props.inverted ? "source-over" : "destination-out"
-    outside.filter = blurFilter(props, scale) || "none"
-    drawShape(outside, shape, box, footageFit(node))
+    const operation = props.inverted ? "source-over" : "destination-out"
+    const sharp = { ...beyond, margin: margin + blurMargin(numberOr(props.blur, 0) * scale) }
+    const drawn = layerOver(ctx, sharp.margin)
+    drawShape(drawn, shape, box, footageFit(node))
+    const filter = blurFilter(props, scale)
+    if (filter) mirrorBeyondFrame(drawn, drawing, sharp)
+    composite(outside, drawn, { operation, filter })
+    releaseLayer(drawn)
     composite(matte, outside, { operation: "destination-out", alpha })
     releaseLayer(outside)
   }
