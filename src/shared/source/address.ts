@@ -37,6 +37,9 @@ export const isLoop = (address: Address): boolean => numberIn(idOf(address))?.st
 
 export const keyedAddress = (written: Address, key: string): Address => `${written}#${encodeURIComponent(key)}`
 
+/** A keyed element without its number, which changes as soon as another such element before it comes or goes. */
+export const unnumbered = (address: Address): Address => address.replace(/^([^:]*:@)\d+(?=#)/, "$1")
+
 /** Which rendering of a keyed element an id means. */
 export function keyIn(id: string): string | undefined {
   const key = /^@\d+#(.*)$/s.exec(id)?.[1]

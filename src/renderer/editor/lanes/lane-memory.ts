@@ -1,7 +1,7 @@
 // Lanes are derived from the scene alone, so a change elsewhere could move a clip to another one. What is remembered
 // here keeps each clip where it was.
 
-import { type LaneHints, SIDES, type Side } from "./tracks"
+import { byKey, type LaneHints, SIDES, type Side } from "./tracks"
 
 /** The lanes of one open project's clips, from one derivation to the next. */
 export class LaneMemory {
@@ -18,7 +18,8 @@ export class LaneMemory {
 
   /** Takes in lanes that were kept; what was seen since the project opened wins. */
   seed(kept: LaneHints): void {
-    this.lanes = { ...this.lanes, ...overlaid(kept, this.lanes) }
+    const known = Object.fromEntries(SIDES.map((side) => [side, Object.fromEntries(byKey(kept[side]))]))
+    this.lanes = { ...this.lanes, ...overlaid(known, this.lanes) }
   }
 
   /** A clip is coming, and is to lie on that lane. */

@@ -2,6 +2,7 @@
 // what, and the lanes are read from that after every change.
 
 import type { SceneNode } from "../../../runtime/scene/node"
+import { unnumbered } from "../../../shared/source/address"
 
 export const SIDES = ["video", "audio", "caption"] as const
 
@@ -113,8 +114,12 @@ export const laneId = (side: Side, n: number) => `${LETTERS[side]}${n}`
 
 export const defaultLaneName = ({ side, n }: Pick<Lane, "side" | "n">) => `${NAMES[side]} ${n}`
 
+/** Lanes that were written down by addresses. */
+export const byKey = (lanes: Readonly<Record<string, number>> | undefined): [key: string, lane: number][] =>
+  Object.entries(lanes ?? {}).map(([source, lane]) => [unnumbered(source), lane])
+
 /** What an element is remembered by. The renders of a loop share an address, and `Tracks.keys` tells them apart. */
-export const keyOf = ({ source, uid }: SceneNode) => source ?? String(uid)
+export const keyOf = ({ source, uid }: SceneNode) => (source === undefined ? String(uid) : unnumbered(source))
 
 /** Names one clip of an element, so that renaming it opens one field and not that of its sound too. */
 export const renameKey = ({ side, node }: Pick<Clip, "side" | "node">) => `${side}:${node.source}`

@@ -155,6 +155,17 @@ test("the renders of a loop hold a lane each", () => {
   expect(tracks.lanes.video).toEqual({ "index.tsx:r~0": 1, "index.tsx:r~1": 2, "index.tsx:r~2": 3 })
 })
 
+test("a clip with a computed id stays on its lane, whatever number it has in its file", () => {
+  const film = (number: number) => [
+    clip("rect", "b", 0, 5, { __source: `index.tsx:@${number}`, __keyed: "rect" }),
+    clip("rect", "c", 6, 9, { __source: `index.tsx:@${number + 1}`, __keyed: "rect" }),
+  ]
+  const placed = { video: { "index.tsx:@1#b": 3 } }
+  const before = derive(film(1), { prev: { video: { "index.tsx:@#c": 2 } }, placed })
+  expect(written(before.video)).toBe(" | c | b")
+  expect(written(derive(film(0), { prev: before.lanes, placed }).video)).toBe(" | c | b")
+})
+
 test("clips that didn't change stay the same objects", () => {
   const still = clip("video", "still", 0, 5)
   const moving = clip("video", "moving", 6, 9)

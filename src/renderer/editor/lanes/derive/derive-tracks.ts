@@ -3,6 +3,7 @@
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { snapToFrame } from "../../../../shared/time"
 import {
+  byKey,
   type Clip,
   type Hints,
   keyOf,
@@ -39,7 +40,7 @@ export function deriveTracks(
   }
   // A record answers slowly for what it doesn't hold, which are nearly all clips here.
   const byHand = (side: Side): WantedLane => {
-    const lanes = new Map(Object.entries(placed[side] ?? {}))
+    const lanes = new Map(byKey(placed[side]))
     return (key) => lanes.get(key)
   }
   const sounds = packLanes(heard, last("audio"), byHand("audio"), homes)

@@ -1,5 +1,6 @@
 import { type Accessor, createSignal, untrack } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
+import { unnumbered } from "../../../../shared/source/address"
 import type { Ctx } from "../../cuts/clips/timed"
 import { KeptLanes } from "../../lanes/kept-lanes"
 import { LaneMemory } from "../../lanes/lane-memory"
@@ -104,7 +105,7 @@ export function createTimelineLink(id: string, main: Main, { elements }: Pick<Vi
       hold(clip: string, copy: string): void {
         const lanes: LaneHints | undefined = view()?.tracks().lanes
         for (const side of SIDES) {
-          const lane = lanes?.[side]?.[clip]
+          const lane = lanes?.[side]?.[unnumbered(clip)]
           if (lane !== undefined) laneMemory.expect(side, copy, lane)
         }
       },

@@ -6,7 +6,7 @@ import { placeLanes, planLaneMove } from "../../cuts/lane-move"
 import { isLooped } from "../../elements/looped"
 import { displayName } from "../../elements/names"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
-import { type Clip, laneId } from "../../lanes/tracks"
+import { type Clip, keyOf, laneId } from "../../lanes/tracks"
 import type { Picture } from "../../project/picture/picture"
 import { notify } from "../../ui/toast"
 import type { PaneSide } from "../state/lane-layout"
@@ -89,7 +89,7 @@ export function laneEdits(
   if (scene === undefined || away === 0) return undefined
   if (
     [...owners.keys()].some(
-      (owner) => isLooped(owner) || owner.source === undefined || keys.get(owner) !== owner.source,
+      (owner) => isLooped(owner) || owner.source === undefined || keys.get(owner) !== keyOf(owner),
     )
   ) {
     notify("A loop's clips cannot change lanes. Use unroll to turn the loop into plain elements first.", "error")

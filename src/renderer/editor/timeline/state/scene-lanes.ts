@@ -8,7 +8,7 @@ import { keepClips } from "../../lanes/derive/keep-clips"
 import { PastLanes } from "../../lanes/past-lanes"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import { holdsAny, lockedOwners } from "../../lanes/state/locks"
-import type { Clip, Lane, LaneHints, Tracks } from "../../lanes/tracks"
+import { type Clip, keyOf, type Lane, type LaneHints, type Tracks } from "../../lanes/tracks"
 import type { EditorProject } from "../../project/editor-project"
 import { display } from "./display"
 import { createLaneHolds, type LaneHold } from "./lane-hold"
@@ -77,7 +77,7 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     const info = mediaOf(node)
     if (info) return info.hasAudio ?? false
     // Before its file is read, a video is heard where it was.
-    return node.tag === "video" && laneMemory.hints().audio?.[node.source ?? ""] !== undefined
+    return node.tag === "video" && laneMemory.hints().audio?.[keyOf(node)] !== undefined
   }
 
   const placed = createMemo(() => project.view.tracks().placed)
