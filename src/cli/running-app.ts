@@ -3,7 +3,6 @@
 import { spawn } from "node:child_process"
 import { homedir } from "node:os"
 import { dirname, join } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 import { mcpUrl } from "../main/endpoint/address"
 import { authHeader, clientMcpToken, mcpTokenPath } from "../main/endpoint/token"
@@ -12,6 +11,7 @@ import { stripDesktopVars } from "../main/programs/host-env"
 import { userDataDir } from "../main/user-data"
 import { appEnv } from "../shared/env"
 import { Failure } from "../shared/failure"
+import { within } from "../shared/within"
 import { patientFetch } from "./exchange"
 
 const PROBE_WITHIN_MS = 1500
@@ -55,7 +55,7 @@ export async function ensureApp(): Promise<void> {
   if (await isUp()) return
   const failed = startApp()
   for (let i = 0; i < PROBES; i++) {
-    await Promise.race([failed, sleep(PROBE_EVERY_MS)])
+    await within(PROBE_EVERY_MS, failed)
     if (await isUp()) return
   }
   throw new Failure("timeout", "Pelmor did not start within 60 s")

@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process"
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
+import { within } from "../shared/within"
 import type { Shell } from "../shell/shell"
 import { App } from "./app"
 import { pruneExports } from "./export/export-scene"
@@ -155,9 +155,9 @@ function quitOnce(app: App, shell: Shell): (last?: () => void) => void {
     // Agents first, while their projects are open: what their turns changed is still noted.
     await app.services.chats.stopAll().catch((error) => log("error", `[app] shutdown: ${error}`))
     const ended = app.shutdown().catch((error) => log("error", `[app] shutdown: ${error}`))
-    await Promise.race([ended, sleep(QUIT_WITHIN_MS)])
+    await within(QUIT_WITHIN_MS, ended)
     const landed = app.services.landed().catch((error) => log("error", `[app] shutdown: ${error}`))
-    await Promise.race([landed, sleep(LAND_WITHIN_MS)])
+    await within(LAND_WITHIN_MS, landed)
     log("info", "[app] quit")
     markQuit()
     await Promise.all([stopLogFile(), shell.stop()])

@@ -1,4 +1,5 @@
 import { BUNDLED_FONTS, namedFonts } from "../shared/bundled-fonts"
+import { within } from "../shared/within"
 
 const FONT_WAIT_MS = 3000
 /** By then a project that was waiting for the realm is on show. */
@@ -19,7 +20,7 @@ export function offerFonts(): void {
 
 /** Waits for the fonts that a project names: it may measure text as it renders. */
 export async function loadNamedFonts(code: string): Promise<void> {
-  await Promise.race([load(namedFonts(code)), new Promise((late) => setTimeout(late, FONT_WAIT_MS))])
+  await within(FONT_WAIT_MS, load(namedFonts(code)))
 }
 
 async function load(families: string[]): Promise<void> {

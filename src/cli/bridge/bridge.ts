@@ -5,6 +5,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js"
 import type { FetchLike, Transport } from "@modelcontextprotocol/sdk/shared/transport.js"
 import type { JSONRPCMessage, JSONRPCRequest, RequestId } from "@modelcontextprotocol/sdk/types.js"
+import { within } from "../../shared/within"
 import { exchange } from "../exchange"
 
 const RPC_INTERNAL_ERROR = -32603
@@ -61,7 +62,10 @@ export class Bridge {
       await http?.terminateSession()
       await http?.close()
     }
-    await Promise.race([end().catch(() => {}), sleep(TERMINATE_WITHIN_MS)])
+    await within(
+      TERMINATE_WITHIN_MS,
+      end().catch(() => {}),
+    )
   }
 
   #fromAgent(message: JSONRPCMessage): void {
@@ -119,7 +123,7 @@ export class Bridge {
     await http.start()
     if (replay) {
       await http.send(replay)
-      await Promise.race([isReplayed, sleep(REPLAY_WITHIN_MS)])
+      await within(REPLAY_WITHIN_MS, isReplayed)
       if (this.#initialized) await http.send(this.#initialized)
     }
     return http

@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { EventEmitter } from "node:events"
 import { join } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
 import {
   type ChatMeta,
   type ChatPatch,
@@ -14,6 +13,7 @@ import type { ChatEvent } from "../../shared/chat/event"
 import type { HarnessInfo } from "../../shared/chat/harness-info"
 import type { Item } from "../../shared/chat/transcript"
 import { Failure } from "../../shared/failure"
+import { within } from "../../shared/within"
 import type { Holder } from "../calls/held-files"
 import type { SessionKeys } from "../endpoint/session-keys"
 import type { ExportHost } from "../export/export-scene"
@@ -189,7 +189,7 @@ export class Chats extends EventEmitter<ChatEvents> {
     chat.pass?.abort.abort()
     this.#memoryReviews.cancel(chat)
     await this.sessions.close(chat)
-    await Promise.race([chat.turn?.done, sleep(REMOVE_WAIT_MS, undefined, { ref: false })])
+    if (chat.turn) await within(REMOVE_WAIT_MS, chat.turn.done)
     await this.store.files.remove(id)
   }
 
@@ -272,7 +272,7 @@ export class Chats extends EventEmitter<ChatEvents> {
       await this.turns.interrupt(chat).catch(() => {})
       await this.sessions.close(chat)
     })
-    await Promise.race([Promise.all(stopped), sleep(ms, undefined, { ref: false })])
+    await within(ms, Promise.all(stopped))
     this.killAllNow()
     await Promise.all(chats.map(({ meta }) => this.store.files.landed(meta.id)))
     if (isAtWork)

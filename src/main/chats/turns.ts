@@ -1,10 +1,10 @@
 import { basename } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
 import { isAuthFailure, isContextOverflow } from "../../shared/chat/agent-failures"
 import { type ChatMeta, NEW_CHAT, type SendMessage, type Sent, titleFor } from "../../shared/chat/chat"
 import { notice } from "../../shared/chat/event"
 import { newItemId, type RequestResponse, type UserItem } from "../../shared/chat/transcript"
 import { Failure } from "../../shared/failure"
+import { within } from "../../shared/within"
 import { ResumeError, type TurnInput, type TurnOutcome } from "../harness/session"
 import { log } from "../log/log"
 import type { Projects } from "../projects/projects"
@@ -94,12 +94,12 @@ export class Turns {
       () => true,
       () => true,
     )
-    const isStopped = await Promise.race([stopped ?? true, sleep(INTERRUPT_GRACE_MS, false, { ref: false })])
+    const isStopped = !stopped || (await within(INTERRUPT_GRACE_MS, stopped, () => false))
     if (!isStopped && chat.turn === turn) {
       session?.killNow()
       await sessions.close(chat)
     }
-    await Promise.race([turn.done, sleep(WIND_DOWN_MS, undefined, { ref: false })])
+    await within(WIND_DOWN_MS, turn.done)
     return true
   }
 

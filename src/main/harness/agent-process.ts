@@ -1,6 +1,6 @@
 import type { ChildProcess } from "node:child_process"
 import { once } from "node:events"
-import { setTimeout as sleep } from "node:timers/promises"
+import { within } from "../../shared/within"
 import { Leash } from "../programs/leash"
 import { killTree, killTreeNow, spawnCli } from "../programs/programs"
 import type { Cage } from "./cage/cage"
@@ -119,7 +119,7 @@ export class AgentProcess {
     // No signal reaches it in its cage, but the end of its input does.
     if (this.#cage && !this.#isGone && this.#child.exitCode === null) {
       this.endInput()
-      await Promise.race([once(this.#child, "exit"), sleep(graceMs, undefined, { ref: false })])
+      await within(graceMs, once(this.#child, "exit"))
     }
     await killTree(this.#child, graceMs)
     await this.#leash.release()

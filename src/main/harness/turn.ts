@@ -1,3 +1,4 @@
+import { within } from "../../shared/within"
 import type { QuestionBox } from "./question-box"
 import type { TurnOutcome } from "./session"
 
@@ -17,15 +18,4 @@ export class Turn {
     ask()
     await within(graceMs, this.outcome)
   }
-}
-
-/** Waits until something has ended, but no longer than this. */
-function within(ms: number, end: Promise<unknown>): Promise<void> {
-  return new Promise((resolve) => {
-    const timer = setTimeout(resolve, ms)
-    void end.then(() => {
-      clearTimeout(timer)
-      resolve()
-    })
-  })
 }

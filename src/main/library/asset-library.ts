@@ -1,6 +1,5 @@
 import { lstat, realpath, rm } from "node:fs/promises"
 import { dirname, isAbsolute, join } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
 import { invalidInput } from "../../shared/failure"
 import { isRecord } from "../../shared/is-record"
 import {
@@ -13,6 +12,7 @@ import {
 } from "../../shared/media/library"
 import { sentenceOf } from "../../shared/plain-words"
 import type { EditResult, SetEdit } from "../../shared/source/edits"
+import { within } from "../../shared/within"
 import { standingAt, stillStands } from "../files/content/file-version"
 import { isBelow, makeFolder } from "../files/paths"
 import { requireFolder } from "../files/project/missing-folder"
@@ -89,7 +89,7 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
     void this.#watches.get(id)?.set(targets)
     if (pending && !this.#awaited.has(id)) {
       this.#awaited.add(id)
-      void Promise.race([pending.more, sleep(MORE_AFTER_MS, undefined, { ref: false })]).then(() => {
+      void within(MORE_AFTER_MS, pending.more).then(() => {
         this.#awaited.delete(id)
         this.#changed(id)
       })
@@ -269,13 +269,20 @@ export class AssetLibrary implements ProjectLibrary, AssetRecords {
   ): Promise<{ path: string; edited: EditResult }> {
     const { id, dir } = this.projects.get(project)
     const to = renamedPath(from, wanted)
-    const [entry] = await Promise.all([from, to].map((path) => entryOf(dir, path, "Path leaves the library")))
-    const seen = await standingAt(entry!)
-    if (seen.length === 0) throw notListed(from)
+    const look = async () => {
+      const [entry] = await Promise.all([from, to].map((path) => entryOf(dir, path, "Path leaves the library")))
+      const seen = await standingAt(entry!)
+      if (seen.length === 0) throw notListed(from)
+      return seen
+    }
+    // The file as it is now, but the step in the order of the calls: the last name is the one that is meant.
+    const looked = look()
+    looked.catch(() => {})
     const edits = uses.map(({ source, keyed }): SetEdit => ({ kind: "set", source, keyed, props: { src: to } }))
     const edited = await this.projects.edit(project, edits, {
       label: "Rename asset",
       changeLibrary: async (): Promise<LibraryStep> => {
+        const seen = await looked
         // The project itself may have another name by now.
         const { dir } = this.projects.get(id)
         // Whoever mends a typo at once names the file as it was before the first rename.

@@ -1,4 +1,3 @@
-import { setTimeout as sleepFor } from "node:timers/promises"
 import { Failure } from "../../shared/failure"
 import type { PublishRecord } from "../../shared/publish/job"
 import {
@@ -10,6 +9,7 @@ import {
   scheduleLabel,
 } from "../../shared/publish/schedule"
 import { firstOf } from "../../shared/publish/video-dates"
+import { within } from "../../shared/within"
 import { log } from "../log/log"
 import { type DateUses, followVideo, sayDate, videoPlan } from "./dates"
 import { publishedOf, recordsOf } from "./records"
@@ -56,7 +56,7 @@ export async function askForHeldVideos(uses: ScheduleUses, projectId: string, sc
   const known = new Set((await held()).map(({ id }) => id))
   if (known.size > 0) {
     const asking = refresh(uses, projectId, ({ id }) => known.has(id))
-    await Promise.race([asking, sleepFor(PATIENCE_MS, undefined, { ref: false })])
+    await within(PATIENCE_MS, asking)
   }
   return held()
 }

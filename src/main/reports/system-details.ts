@@ -1,6 +1,6 @@
 import { arch, cpus, release, totalmem, type } from "node:os"
-import { setTimeout as sleep } from "node:timers/promises"
 import type { HarnessInfo } from "../../shared/chat/harness-info"
+import { within } from "../../shared/within"
 import type { Drawing } from "../../shell/shell"
 
 const DRAWING_WITHIN_MS = 3000
@@ -15,8 +15,7 @@ interface Machine {
 
 /** What a developer has to know of a machine, as rows of a name and a value. */
 export async function systemDetails({ version, harnesses, drawing }: Machine): Promise<[string, string][]> {
-  const late = sleep(DRAWING_WITHIN_MS, undefined, { ref: false }).then(() => Promise.reject(new Error("timed out")))
-  const drawn = await Promise.race([drawing(), late]).catch((error: Error) => error)
+  const drawn = await within(DRAWING_WITHIN_MS, drawing(), () => new Error("timed out")).catch((error: Error) => error)
   const processors = cpus()
   return [
     ["Pelmor", version],

@@ -1,8 +1,8 @@
 import { rename, rm } from "node:fs/promises"
 import { basename, join } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
 import { Failure, invalidInput } from "../../shared/failure"
 import { reasonOf } from "../../shared/plain-words"
+import { within } from "../../shared/within"
 import { exists, makeFolder } from "../files/paths"
 import { receive } from "../files/writing/receive"
 import { removeStaleTemps, tempPath } from "../files/writing/write-file"
@@ -91,7 +91,7 @@ export class Openverse {
     let found = matches(index, { query, kind, license })
     const running = this.#running.get(key)
     if (running && found.length === 0) {
-      await Promise.race([running, sleep(this.#uses.waitMs, undefined, { ref: false })])
+      await within(this.#uses.waitMs, running)
       found = matches(index, { query, kind, license })
     }
     const searching = this.#running.has(key)

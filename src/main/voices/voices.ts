@@ -1,5 +1,6 @@
 import { canceled, Failure, invalidInput } from "../../shared/failure"
 import { joined } from "../../shared/numbers"
+import { within } from "../../shared/within"
 import { PARAGRAPH_PAUSE_S, peakNormalize } from "../model-process/voices/voice-sound"
 import type { DownloadProgress } from "../models/models"
 import { writeWav } from "../sound/effects/wav"
@@ -147,8 +148,8 @@ export class Voices {
 
   /** What people call a voice. Those of a service have ids that say nothing, and names that have to be asked for. */
   async titleOf(engine: Engine, voice: string): Promise<string> {
-    const later = new Promise<readonly EngineVoice[]>((resolve) => setTimeout(resolve, NAMES_WAIT_MS, []).unref())
-    const voices = engine.voices ?? (await Promise.race([this.voices(engine).catch(() => []), later]))
+    const asked = async () => within(NAMES_WAIT_MS, this.voices(engine), () => [])
+    const voices = engine.voices ?? (await asked().catch(() => []))
     return voices.find(({ id }) => id === voice)?.name ?? voice
   }
 

@@ -8,6 +8,7 @@ import { sceneRate } from "../../runtime/timing/frame-rate"
 import type { Spans } from "../../runtime/timing/spans"
 import { Failure } from "../../shared/failure"
 import { exactRate } from "../../shared/frame-rate"
+import { within } from "../../shared/within"
 import { workArea } from "../../shared/work-area"
 import type { FilmOrder } from "../../shared/worker/films"
 import { BrowserMedia } from "../host/media/browser-media"
@@ -64,16 +65,6 @@ export async function settleCaptions({ media }: ExactMount, root: SceneNode, pat
   const settled = (isMade: boolean) =>
     Promise.all(captions.filter(({ props }) => !props.src === isMade).map((node) => media.transcriptSettled(node)))
   await Promise.all([settled(false), within(patienceMs, settled(true))])
-}
-
-/** Waits for the work, and no longer than so. */
-async function within(ms: number, work: Promise<unknown>): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const late = new Promise((resolve) => {
-    if (ms < Infinity) timer = setTimeout(resolve, ms)
-  })
-  await Promise.race([work, late])
-  clearTimeout(timer)
 }
 
 /** Stops a job whose scene has a clip that could not be lined up with the one that it names. */

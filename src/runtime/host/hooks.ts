@@ -2,6 +2,7 @@
 
 import { type Accessor, createSignal, useContext } from "solid-js"
 import { FPS } from "../../shared/time"
+import { within } from "../../shared/within"
 import { type Host, HostContext } from "./host"
 
 const HOLD_MS = 30_000
@@ -53,21 +54,12 @@ function reachHost(hook: string): Host {
 
 function hold({ holding, holds, lost }: Host, work: Promise<unknown> | (() => unknown)): void {
   if (!holding) return
-  let late: ReturnType<typeof setTimeout> | undefined
-  const timeout = new Promise<void>((end) => {
-    late = setTimeout(() => {
-      lost.add(`it took longer than ${HOLD_MS / 1000} s`)
-      end()
-    }, HOLD_MS)
-  })
   const done = new Promise((end) => end(typeof work === "function" ? work() : work)).catch((error) => {
     console.warn("[hold] rejected:", error)
     // Whoever asks anew gives up what it asked for before.
     if (error?.name !== "AbortError") lost.add(String(error?.message || error))
   })
-  const held = Promise.race([done, timeout]).then(() => {
-    clearTimeout(late)
-    holds.delete(held)
-  })
+  const late = () => lost.add(`it took longer than ${HOLD_MS / 1000} s`)
+  const held = within(HOLD_MS, done, late).then(() => void holds.delete(held))
   holds.add(held)
 }

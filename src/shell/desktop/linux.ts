@@ -3,8 +3,8 @@ import { once } from "node:events"
 import { readFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { dirname, join } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
 import { pathToFileURL } from "node:url"
+import { within } from "../../shared/within"
 import type { Desktop, FileQuestion } from "./desktop"
 import { missing, type ProgramError, printedPaths, run } from "./programs"
 import { gnomeProxy, kdeProxy } from "./proxy"
@@ -43,7 +43,7 @@ export const linux: Desktop = {
     opener.unref()
     // Where no desktop is running, the opener stays for as long as the browser that it started.
     const ended = once(opener, "exit").catch(() => Promise.reject(new Error(missing("xdg-open"))))
-    const [code] = await Promise.race([ended, sleep(OPENED_AFTER_MS, [0])])
+    const [code] = await within(OPENED_AFTER_MS, ended, () => [0])
     if (code !== 0) throw new Error(`Nothing on this system opens ${target}: choose a default program for it.`)
   },
 

@@ -1,7 +1,7 @@
-import { setTimeout as sleep } from "node:timers/promises"
 import type { JobView } from "../../../shared/export/job"
 import { type OfflineMedia, offlineSentence } from "../../../shared/export/offline"
 import { Failure, invalidInput } from "../../../shared/failure"
+import { within } from "../../../shared/within"
 import type { ToolContext } from "../../calls/tool"
 import { cancelExport, type ExportHost, startExport } from "../export-scene"
 import { type ExportRequest, type Job, refusedOffline } from "../queue/job"
@@ -28,11 +28,9 @@ export async function renderScene(
   const stopTelling = queue.onJob((changed) => {
     if (changed === job) progress(job.progress, stageOf(job))
   })
-  const answered = new AbortController()
-  const late = answerWithinMs && sleep(answerWithinMs, "late" as const, { signal: answered.signal }).catch(() => {})
   try {
-    const finished = await Promise.race([finishJob(job), ...(late ? [late] : [])])
-    if (!finished || finished === "late") return { ...toolJob(job), next: GOES_ON }
+    const finished = await within(answerWithinMs ?? Number.POSITIVE_INFINITY, finishJob(job))
+    if (!finished) return { ...toolJob(job), next: GOES_ON }
     return { ...finished, jobId: job.id, config: job.config }
   } catch (error) {
     const refusal = refusalOf(job, (error as Error).message)
@@ -41,7 +39,6 @@ export async function renderScene(
     queue.forgetJobs([job.id])
     throw refusal
   } finally {
-    answered.abort()
     stopTelling()
     signal.removeEventListener("abort", cancel)
   }

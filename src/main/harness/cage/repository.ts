@@ -1,6 +1,6 @@
 import { lstat } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
+import { within } from "../../../shared/within"
 import { ifUnreadable } from "../../files/if-missing"
 import { exists, makeFolder } from "../../files/paths"
 import type { HostEnv } from "../../programs/host-env"
@@ -53,7 +53,7 @@ export async function findRepository(cwd: string, kept: string, bwrap: string, h
     ...["--dir", "/tmp", "--ro-bind", at, "/top/.git", "--dir", join("/top", part), "--bind", copies, "/copies"],
   ]
   const copying = runToEnd(bwrap, [...held, "--chdir", "/", "sh", "-c", COPY, "git", part], host, COPY_MS)
-  const done = await Promise.race([copying, sleep(WAIT_MS, undefined, { ref: false })])
+  const done = await within(WAIT_MS, copying)
   const name = done?.code === 0 && /^[0-9a-f]+-[0-9a-f]+$/m.exec(done.output)?.[0]
   return name ? { copy: { from: join(copies, name), at } } : {}
 }

@@ -4,6 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { isDeepStrictEqual } from "node:util"
 import { Failure } from "../../../shared/failure"
 import type { Library } from "../../../shared/media/library"
+import { within } from "../../../shared/within"
 import { ifMissing } from "../../files/if-missing"
 import { ownFile, readOwn } from "../../files/project/own-files"
 import { serial } from "../../files/serial"
@@ -241,11 +242,6 @@ function sharedTurn(dir: string, writes: Writes): Promise<LibraryRead> {
     })
   waiting.set(key, shared)
   return shared
-}
-
-async function within(ms: number, work: Promise<unknown>): Promise<void> {
-  if (ms === Number.POSITIVE_INFINITY) await work
-  else await Promise.race([work, sleep(ms, undefined, { ref: false })])
 }
 
 function keepsChanging(): Failure {

@@ -2,6 +2,7 @@
 // function of its time.
 
 import type { CanvasKit, MallocObj, ManagedSkottieAnimation, Surface } from "canvaskit-wasm"
+import { within } from "../../../shared/within"
 
 export type LottieAnimation = ManagedSkottieAnimation
 
@@ -22,17 +23,10 @@ export function lottieRaster(): Promise<LottieRaster> {
 }
 
 async function start(): Promise<LottieRaster> {
-  let late: ReturnType<typeof setTimeout> | undefined
-  const giveUp = new Promise<never>((_, fail) => {
-    late = setTimeout(() => {
-      fail(new Error("The Lottie renderer took over a minute to start; try again once the machine is less busy."))
-    }, LOAD_TIMEOUT_MS)
+  const library = await within(LOAD_TIMEOUT_MS, loadLibrary(), () => {
+    throw new Error("The Lottie renderer took over a minute to start; try again once the machine is less busy.")
   })
-  try {
-    return new LottieRaster(await Promise.race([loadLibrary(), giveUp]))
-  } finally {
-    clearTimeout(late)
-  }
+  return new LottieRaster(library)
 }
 
 declare global {

@@ -3,6 +3,7 @@
 import pLimit from "p-limit"
 import type { ResolvedInfo, ResolvedMedia } from "../../../shared/media/resolved-media"
 import { remember } from "../../../shared/remember"
+import { within } from "../../../shared/within"
 import { bridge } from "../bridge"
 
 /** What plays or shows a file as it is. Captions, masks and animations read theirs, and say by themselves what is wrong. */
@@ -31,10 +32,11 @@ async function unreachable(url: string): Promise<string | undefined> {
   const picture = new Image()
   picture.crossOrigin = "anonymous"
   picture.src = url
-  const late = new Promise<never>((_, reject) => setTimeout(reject, ANSWER_WITHIN_MS))
-  return Promise.race([picture.decode(), late]).then(
-    () => undefined,
-    () => "It can't be reached now, or is no picture.",
+  const away = () => "It can't be reached now, or is no picture."
+  return within(
+    ANSWER_WITHIN_MS,
+    picture.decode().then(() => undefined, away),
+    away,
   )
 }
 

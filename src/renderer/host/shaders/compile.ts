@@ -3,7 +3,8 @@
 import { authorLine, FRAGMENT_ENTRY, SHADER_PRELUDE, VERTEX_ENTRY } from "../../../runtime/shader/prelude"
 import { reflectShader, type UniformBinding } from "../../../runtime/shader/reflect"
 import { invalidInput } from "../../../shared/failure"
-import { type Gpu, Retryable, within } from "./gpu"
+import { within } from "../../../shared/within"
+import { type Gpu, giveUp, Retryable } from "./gpu"
 
 const COMPILE_TIMEOUT_MS = 30_000
 const SHOWN_ERRORS = 3
@@ -36,7 +37,7 @@ export async function compileShader(source: string, open: () => Promise<Gpu>): P
   const { messages } = await within(
     COMPILE_TIMEOUT_MS,
     module.getCompilationInfo(),
-    "The shader took too long to compile; simplify it or try again.",
+    giveUp("The shader took too long to compile; simplify it or try again."),
   )
   const errors = messages.filter(({ type }) => type === "error").slice(0, SHOWN_ERRORS)
   if (errors.length > 0) throw invalidInput(`The shader does not compile: ${errors.map(located).join("; ")}.`)
@@ -78,7 +79,7 @@ async function link(
         vertex: { module, entryPoint: VERTEX_ENTRY },
         fragment: { module, entryPoint: FRAGMENT_ENTRY, targets: [{ format, blend }] },
       }),
-      "The shader took too long to link; simplify it or try again.",
+      giveUp("The shader took too long to link; simplify it or try again."),
     )
   } catch (error) {
     if (error instanceof Retryable) throw error

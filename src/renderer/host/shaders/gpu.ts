@@ -2,6 +2,7 @@
 
 import { INPUT_BYTES } from "../../../runtime/shader/prelude"
 import { Failure, type FailureCode } from "../../../shared/failure"
+import { within } from "../../../shared/within"
 
 export interface Gpu {
   device: GPUDevice
@@ -78,21 +79,13 @@ export async function openGpu(): Promise<Gpu> {
 
 async function available<T>(answer: Promise<T>, late: string): Promise<T> {
   try {
-    return await within(OPEN_TIMEOUT_MS, answer, late)
+    return await within(OPEN_TIMEOUT_MS, answer, giveUp(late))
   } catch (error) {
     throw new GpuUnavailable((error as Error).message)
   }
 }
 
-/** Waits for the work no longer than that, and then fails with the sentence. */
-export async function within<T>(ms: number, work: Promise<T>, late: string): Promise<T> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const end = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Retryable(late)), ms)
-  })
-  try {
-    return await Promise.race([work, end])
-  } finally {
-    clearTimeout(timer)
-  }
+/** For work that should have ended by then. */
+export const giveUp = (why: string) => (): never => {
+  throw new Retryable(why)
 }

@@ -5,8 +5,9 @@ import type { ShaderFrame } from "../../../runtime/draw/media-provider"
 import { packInput } from "../../../runtime/shader/prelude"
 import { packUniforms } from "../../../runtime/shader/uniforms"
 import { Failure } from "../../../shared/failure"
+import { within } from "../../../shared/within"
 import type { Program } from "./compile"
-import { type Gpu, within } from "./gpu"
+import { type Gpu, giveUp } from "./gpu"
 import { follow } from "./gpu-work"
 import { isCurrent } from "./programs"
 
@@ -97,7 +98,7 @@ export async function shadersSettled(): Promise<void> {
   const [refused] = await within(
     SETTLE_TIMEOUT_MS,
     Promise.all([refusal, ...Array.from(gpus, finish)]),
-    "The GPU did not finish the shader's frame in time; simplify the shader or try again.",
+    giveUp("The GPU did not finish the shader's frame in time; simplify the shader or try again."),
   )
   if (refused) throw new Failure("failed", `The shader's frame failed on the GPU: ${refused}.`)
 }

@@ -1,5 +1,7 @@
 // Films are read in the order in which somebody looks at them. This is the one place that decides it.
 
+import { within } from "../../../../shared/within"
+
 /** Somebody's look at what is read. */
 export interface Sight {
   /** What shows it: whoever asks again tells anew where it is. */
@@ -36,8 +38,7 @@ export class ReadingOrder {
       const wish = this.#next()
       if (!wish) return
       this.#reading++
-      const late = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
-      void Promise.race([wish.read(), late]).then(() => {
+      void within(PATIENCE_MS, wish.read()).then(() => {
         this.#reading--
         this.#readOn()
       })

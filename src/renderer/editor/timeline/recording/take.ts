@@ -4,6 +4,7 @@
 import { createEffect, createRoot, createSignal } from "solid-js"
 import { round } from "../../../../shared/numbers"
 import { pendingAddress } from "../../../../shared/source/address"
+import { within } from "../../../../shared/within"
 import { previewMix } from "../../../host/sound/preview-mix"
 import { placeNew } from "../../cuts/paste/paste"
 import { freeLane } from "../../lanes/landing/free-lanes"
@@ -92,7 +93,7 @@ async function record(microphone: MediaStream, target: Target): Promise<void> {
     // In case that the app ends before the take does.
     void project.main.invoke("project:keep-take", project.id, name, bytes).catch(() => {})
   })
-  await Promise.race([recording.heard, new Promise((late) => setTimeout(late, WAIT_MS))])
+  await within(WAIT_MS, recording.heard)
   project.playback.play()
   const [at, playsMs] = [project.playhead.time(), performance.now()]
   let heardMs = playsMs
