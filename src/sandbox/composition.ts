@@ -1,4 +1,3 @@
-import { TRY_FOCUS_URL } from "../shared/sandbox"
 import { offerFonts } from "./fonts"
 import { rehearse } from "./rehearse"
 import { serveComposition } from "./serve"
@@ -7,8 +6,6 @@ import { serveComposition } from "./serve"
 for (const name of Object.getOwnPropertyNames(globalThis)) {
   if (/^(webkit)?RTC/.test(name)) Reflect.deleteProperty(globalThis, name)
 }
-
-if (location.hash === new URL(TRY_FOCUS_URL).hash) focus()
 
 offerFonts()
 // A realm starts ahead of its need. Where a project waits for it already, that comes first.

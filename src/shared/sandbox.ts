@@ -5,14 +5,14 @@ export const SANDBOX_SCHEME = "pelmor-sandbox"
 export const SANDBOX_HOST = "composition"
 export const SANDBOX_URL = `${SANDBOX_SCHEME}://${SANDBOX_HOST}/`
 
-/** There the realm's page tries to take the focus, which it must not get. */
-export const TRY_FOCUS_URL = `${SANDBOX_URL}#focus`
-
 /** The frame's `sandbox` attribute. */
 export const SANDBOX_FLAGS = "allow-scripts"
 
-/** The frame's `allow` attribute: whoever has the focus hears what the person types. */
-export const SANDBOX_ALLOW = "focus-without-user-activation 'none'"
+/** Whoever has the focus hears what the person types. */
+export const TAKES_FOCUS = "focus-without-user-activation"
+
+/** The frame's `allow` attribute. */
+export const SANDBOX_ALLOW = `${TAKES_FOCUS} 'none'`
 
 /** The realm evaluates the compiled project and reaches the web, but no local file and no `http:` address. */
 export const SANDBOX_CSP = [

@@ -1,6 +1,6 @@
 // The sandboxed frame in which a project's code runs.
 
-import { SANDBOX_ALLOW, SANDBOX_FLAGS, SANDBOX_URL, TRY_FOCUS_URL } from "../../shared/sandbox"
+import { SANDBOX_ALLOW, SANDBOX_FLAGS, SANDBOX_URL, TAKES_FOCUS } from "../../shared/sandbox"
 import { productAddress } from "./bridge"
 
 const LOAD_MS = 30_000
@@ -19,10 +19,7 @@ export interface Realm {
   onLost(listener: (why: string) => void): void
 }
 
-/**
- * Whether frames take the focus in this browser though they may not. That they don't rests on a switch, which a browser
- * can drop: the window's first realm tries it before any project's code is there.
- */
+/** Whether realms may take the focus in this browser. That they may not rests on a switch, which a browser can drop. */
 export let canTakeKeyboard: boolean | undefined
 
 let prepared: Promise<Realm> | undefined
@@ -58,13 +55,24 @@ async function startRealm(): Promise<Realm> {
   // Out of sight but displayed: a frame that isn't may not draw on its canvases.
   frame.style.cssText =
     "position: fixed; left: -20000px; top: 0; width: 16px; height: 16px; border: 0; opacity: 0; pointer-events: none"
-  frame.src = productAddress(canTakeKeyboard === undefined ? TRY_FOCUS_URL : SANDBOX_URL)
+  frame.src = productAddress(SANDBOX_URL)
+  canTakeKeyboard ??= mayTakeFocus(frame)
   await load(frame)
-  canTakeKeyboard ??= giveBackFocus(frame)
 
   const { port1: port, port2 } = new MessageChannel()
   frame.contentWindow?.postMessage({ type: "pelmor-connect" }, "*", [port2])
   return watch(frame, port)
+}
+
+/** By the browser's own word: it logs each try. */
+function mayTakeFocus({ featurePolicy }: HTMLIFrameElement): boolean {
+  return !featurePolicy?.features().includes(TAKES_FOCUS) || featurePolicy.allowsFeature(TAKES_FOCUS)
+}
+
+declare global {
+  interface HTMLIFrameElement {
+    readonly featurePolicy?: { features(): string[]; allowsFeature(name: string): boolean }
+  }
 }
 
 /** Tells whether the frame had it. */

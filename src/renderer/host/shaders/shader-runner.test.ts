@@ -118,7 +118,12 @@ test("a shader without end is ended and never run again, and all others go on", 
   // What draws it starts anew, so no other test may use it.
   const page = await openDrawingPage<typeof shaderPage>("src/renderer/host/shaders/test-page.ts", { hasDisk: true })
   const session = await page.page.browser().target().createCDPSession()
-  const window = { isGone: false, restartGraphics: () => void session.send("Browser.crashGpuProcess") } as Page
+  const window = {
+    get isGone() {
+      return page.page.isClosed()
+    },
+    restartGraphics: () => void session.send("Browser.crashGpuProcess"),
+  } as Page
   const graphics = new HeldGraphics()
   page.browser.loopback.calls.handle("app:shaders-run", (_caller, isRunning: boolean) =>
     graphics.hear(window, isRunning, 4000),
