@@ -2,7 +2,7 @@ import type { Edit, SetEdit } from "../../shared/source/edits"
 
 /** What a batch is called in the history when its caller has no name for it. */
 export function describeEdits(batch: readonly Edit[]): string {
-  const edits = batch.filter((edit) => edit.kind !== "move" || !edit.mayStay)
+  const edits = batch.filter((edit) => !("mayStay" in edit && edit.mayStay))
   const [first] = edits
   if (!first) return "Change view"
   const isOne = edits.length === 1

@@ -34,7 +34,7 @@ export interface EditPlan extends Omit<EditResult, "files"> {
 /** Reads the source, and works out what a batch changes in it. An edit that can't be made is left out and named. */
 export async function planEdits({ dir, edits, begun }: PlanJob, passOver?: PassOver): Promise<EditPlan> {
   const writer = new SourceWriter(dir, passOver, begun)
-  const leaving = edits.flatMap((edit) => (edit.kind === "remove" ? edit.source : []))
+  const leaving = edits.flatMap((edit) => (edit.kind === "remove" && !edit.mayStay ? edit.source : []))
   const batch = new Batch(writer, leaving)
   const skipped: string[] = []
   let renamedUses: RenamedUses = {}
@@ -77,7 +77,7 @@ async function makeEdit(batch: Batch, edit: Edit): Promise<string[]> {
     return lost
   } catch (error) {
     if (error instanceof Skip) {
-      if (edit.kind === "move" && edit.mayStay) return lost
+      if ("mayStay" in edit && edit.mayStay) return lost
       const entry = error.reason ? `${label} (${error.reason})` : label
       if (error instanceof InLoop) {
         batch.inLoops.push(entry)

@@ -33,6 +33,8 @@ export interface VariableEdit {
 export interface RemoveEdit {
   kind: "remove"
   source: Address
+  /** It only goes because what stood in it does: with anything left in it, it stays there, and nobody hears of it. */
+  mayStay?: boolean
 }
 
 /** Without an anchor, the last place in the parent. `before` wins over `after`. */

@@ -10,10 +10,11 @@ import { attributeValue } from "../literal"
 import { elementText, freshId, indented, onLines, outdented, withFreshIds, withIndentUnit } from "../markup"
 import { cutSplices, isMarkup, withCondition } from "../source/cut"
 import { parserMessage, type SourceFile, UnparseableError } from "../source/file"
-import { indentationAt, indentUnit } from "../source/layout"
+import { indentationAt, indentUnit, isBlank } from "../source/layout"
 import {
   type ElementPlace,
   enclosing,
+  isComment,
   isComposition,
   isElement,
   literalId,
@@ -34,16 +35,27 @@ import {
   placed,
   placeForNew,
 } from "./place"
+import { plays } from "./unwrap"
 
 export async function remove(batch: Batch, edit: RemoveEdit): Promise<void> {
   if (batch.gone.has(edit.source)) return
   if (await leavesWithHolder(batch, edit.source)) return
   const { file, element, others = [] } = await standsFor(batch, edit.source, batch.leaving)
+  if (edit.mayStay && !isEmptied(file, element)) return
   if (!file.pending.remove(element)) {
     file.flush()
     return remove(batch, edit)
   }
   for (const other of others) batch.gone.add(other)
+}
+
+/** Whether nothing is left in an element that plays. */
+function isEmptied({ tree, pending }: SourceFile, { node }: ElementPlace): boolean {
+  return node.children.every((child) => {
+    if (isBlank(tree.source(child)) || isComment(child) || !plays(tree, child)) return true
+    const inside = tree.compositionIn(child)
+    return inside.length > 0 && inside.every((each) => pending.isLeaving(each))
+  })
 }
 
 /** What stands in something that leaves stays in its component, where only the use of that leaves. */

@@ -85,7 +85,7 @@ function linesOf(tree: SourceTree, element: ElementPlace, looks: ReadonlySet<t.N
 }
 
 /** Whether a child is a clip or renders some, and is not about the look of its parent. */
-function plays(tree: SourceTree, child: t.Node, isText: boolean): boolean {
+export function plays(tree: SourceTree, child: t.Node, isText = false): boolean {
   const inside = tree.compositionIn(child)
   if (inside.length === 0 && child.type === "JSXExpressionContainer") return !isText && !isLiteral(child.expression)
   if (inside.length === 0) return true
