@@ -33,6 +33,9 @@ export interface Connection {
 /** As it lies on disk. */
 type SavedConnection = Connection & { sealed: "safe" }
 
+export const KEYRING_LOCKED =
+  "The system's keyring is locked, and the sign-in to your YouTube channel rests in it. Unlock the keyring, then try again."
+
 /** Whoever waits for the keyring's password isn't held up at each question. */
 const ASK_AGAIN_MS = 1000
 

@@ -50,15 +50,20 @@ export type JobState =
 /** Its video is gone, or the platform can't play it: a second try makes another one. */
 export type Lost = "gone" | "unplayable"
 
-/** An upload that is open. Whoever has its address can write there. */
-export interface Session {
-  address: string
+/** An upload that is open. */
+export interface Session extends SessionAddress {
   /** What the platform was told of its video as it was opened. */
   details: YouTubeDraft
   /** The file that it was opened for. */
   stamp: string
   size: number
   sent: number
+}
+
+/** Whoever has it can write there. It rests sealed, and stays so while the system's keyring is locked. */
+export interface SessionAddress {
+  address: string
+  isSealed?: boolean
 }
 
 /** A video that the app made: its id came with the answer to its own upload, and from nowhere else. */

@@ -3,7 +3,7 @@ import { copyFile, mkdir, readFile, rename, rmdir, stat, writeFile } from "node:
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
 import { localIso } from "../../shared/publish/schedule"
-import { fileCipher } from "../secrets"
+import { type Cipher, fileCipher } from "../secrets"
 import { saidDate, sayDate, shownDates } from "./dates"
 import { readRecords } from "./records"
 import { scheduledAt, testPublishing } from "./test-publishing"
@@ -48,19 +48,32 @@ test("a channel is connected by the answer to this very question, and its key re
   expect((await declined.disconnect("youtube")).accounts).toEqual([])
 })
 
-test("an account whose keyring is locked at the start is there, and works once that is unlocked", async () => {
-  let isLocked = true
+/** What the tests before sealed, on a computer whose keyring waits for its password. */
+function lockedKeyring(): { cipher: Cipher; unlock: () => void } {
   const { encrypt, decrypt } = fileCipher(join(on.home, "key"))
-  const open = (sealed: Uint8Array) => {
-    if (isLocked) throw new Error("The system's keyring is locked.")
-    return decrypt(sealed)
+  let isLocked = true
+  const unlocked =
+    <In, Out>(use: (given: In) => Out) =>
+    (given: In): Out => {
+      if (isLocked) throw new Error("The system's keyring is locked.")
+      return use(given)
+    }
+  return {
+    cipher: { available: () => !isLocked, encrypt: unlocked(encrypt), decrypt: unlocked(decrypt) },
+    unlock: () => {
+      isLocked = false
+    },
   }
-  on.publishing = start({ cipher: { available: () => !isLocked, encrypt, decrypt: open } })
+}
+
+test("an account whose keyring is locked at the start is there, and works once that is unlocked", async () => {
+  const { cipher, unlock } = lockedKeyring()
+  on.publishing = start({ cipher })
   expect((await on.publishing.state()).accounts).toMatchObject([{ profile: { id: "UCone" }, isLocked: true }])
   await expect(on.publishing.connected()).rejects.toThrow("keyring is locked")
   const told = vi.fn()
   on.publishing.on("changed", told)
-  isLocked = false
+  unlock()
   await expect.poll(() => on.publishing.store.get("youtube")).toMatchObject({ secret: "refresh-UCone" })
   expect((await ended(await publish())).state).toBe("done")
   expect(told).toHaveBeenCalledWith({ accounts: [expect.not.objectContaining({ isLocked: true })], connecting: null })
@@ -113,6 +126,32 @@ test("an upload that the app quits under goes on at the next start, as one video
   await on.publishing.load()
   expect((await ended(id)).state).toBe("done")
   expect(await channel()).toEqual([["Launch", "UCone", true]])
+})
+
+test.each(["goes on", "is canceled"])("an upload that a locked keyring holds up is kept until it %s", async (end) => {
+  on.service.troubles.push({}, { cutAfter: 3000 }, { status: 503 }, { status: 503 })
+  const id = await publish()
+  await expect.poll(async () => (await jobOf(id)).status).toContain("trying again")
+  await on.publishing.stop()
+  on.service.troubles.length = 0
+  const { cipher, unlock } = lockedKeyring()
+  for (const _start of [1, 2]) {
+    await on.publishing.stop()
+    on.publishing = start({ cipher })
+    await on.publishing.load()
+    expect(await ended(id)).toMatchObject({ state: "failed", error: expect.stringContaining("Unlock the keyring") })
+  }
+  unlock()
+  await expect.poll(() => on.publishing.store.get("youtube")).toBeDefined()
+  on.publishing.publisher.retry(id)
+  if (end === "is canceled") {
+    on.publishing.publisher.cancel(id)
+    expect((await ended(id)).state).toBe("canceled")
+    expect(await channel()).toEqual([])
+  } else {
+    expect((await ended(id)).state).toBe("done")
+    expect(await channel()).toEqual([["Launch", "UCone", true]])
+  }
 })
 
 test("an opening whose answer is lost may leave an empty video, which the person is told of", async () => {

@@ -8,7 +8,7 @@ import { exists } from "../files/paths"
 import { serial } from "../files/serial"
 import { log } from "../log/log"
 import type { Cipher } from "../secrets"
-import { type Connection, ConnectionStore, type Profile } from "./accounts"
+import { type Connection, ConnectionStore, KEYRING_LOCKED, type Profile } from "./accounts"
 import { type DateUses, followVideo, saidDate } from "./dates"
 import type { PublishJob } from "./job"
 import { mediaFacts } from "./media-facts"
@@ -87,8 +87,6 @@ const DAY_MS = 86_400_000
 /** What was read from the service may be kept no longer without a look. */
 const PROFILE_MAX_AGE_MS = 30 * DAY_MS
 const EXPIRED_NAME = "Your YouTube channel"
-const LOCKED =
-  "The system's keyring is locked, and the sign-in to your YouTube channel rests in it. Unlock the keyring, then try again."
 const OPTIONS_TTL_MS = 5 * 60_000
 
 /** The connected accounts and all publishing: from this computer straight to the platform, by the person alone. */
@@ -317,7 +315,7 @@ export class Publishing extends EventEmitter<PublishingEvents> {
     const connection = await this.store.get("youtube")
     if (!connection) {
       const why = (await this.#isLocked())
-        ? LOCKED
+        ? KEYRING_LOCKED
         : "No YouTube channel is connected. Connect one in Settings > Connected Accounts, then retry."
       throw new YouTubeError(why, { fatal: true, help: "youtube" })
     }
@@ -338,7 +336,7 @@ export class Publishing extends EventEmitter<PublishingEvents> {
   async connected(): Promise<Connection> {
     const connection = await this.store.get("youtube")
     if (connection) return connection
-    if (await this.#isLocked()) throw new Failure("unavailable", LOCKED)
+    if (await this.#isLocked()) throw new Failure("unavailable", KEYRING_LOCKED)
     throw new Failure("unavailable", "No YouTube channel is connected. Connect one in Settings > Connected Accounts.")
   }
 

@@ -6,14 +6,17 @@ import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
 import { readAppState, writeAppState } from "../files/app-state/app-state"
 import { log } from "../log/log"
 import type { Cipher } from "../secrets"
+import { KEYRING_LOCKED } from "./accounts"
 import {
   isOver,
   type JobState,
   type Lost,
   nextTry,
   type OwnVideo,
+  type Parts,
   type PublishJob,
   partsOf,
+  type SessionAddress,
   type Underway,
   viewOf,
 } from "./job"
@@ -233,14 +236,13 @@ export class Publisher {
         job.file = file
         context.go({ state: "queued", chosen: stamp })
       }
-      const runner = this.#options.runners[job.platform]
       // Or the channel would have the video twice.
       if (job.left) {
-        const note = await runner.cleanup(job, context, true)
+        const note = await this.#runnerOf(job).cleanup(job, context, true)
         delete job.left
         if (note) context.note(note)
       }
-      const video = await runner.run(job, context)
+      const video = await this.#runnerOf(job).run(job, context)
       // A cancel that came in its last moments counts too.
       signal.throwIfAborted()
       this.#to(job, { state: "done", video, endedAt: this.#now() })
@@ -287,7 +289,8 @@ export class Publisher {
     const { session, video } = partsOf(job)
     job.left ??= video ? { video } : session && { session }
     const context = { record: (record: PublishRecord) => this.#options.record(job, record) }
-    const note = await this.#options.runners[job.platform].cleanup(job, context, isLate).then(
+    const cleanUp = async () => this.#runnerOf(job).cleanup(job, context, isLate)
+    const note = await cleanUp().then(
       (note) => {
         delete job.left
         return note
@@ -319,13 +322,30 @@ export class Publisher {
 
   #revive(element: unknown): PublishJob | undefined {
     if (!isRecord(element) || !Object.hasOwn(this.#options.runners, String(element.platform))) return undefined
-    return revivedJob(element, (address, isSealed) => {
-      try {
-        return isSealed ? this.#options.cipher.decrypt(Buffer.from(address, "base64")) : address
-      } catch {
-        return undefined
-      }
-    })
+    return revivedJob(element, (address) => this.#opened(address))
+  }
+
+  #opened(rests: SessionAddress): SessionAddress | undefined {
+    const { cipher } = this.#options
+    try {
+      return { address: rests.isSealed ? cipher.decrypt(Buffer.from(rests.address, "base64")) : rests.address }
+    } catch {
+      return cipher.available() ? undefined : rests
+    }
+  }
+
+  /** What acts for a job. Without the address of its upload, that would begin anew and leave half a video behind. */
+  #runnerOf(job: PublishJob): Runner {
+    const holder: Parts = job.left ?? partsOf(job)
+    const { session } = holder
+    if (session?.isSealed) {
+      const opened = this.#opened(session)
+      if (opened?.isSealed) throw new Failure("unavailable", KEYRING_LOCKED)
+      if (opened) holder.session = { ...session, isSealed: false, ...opened }
+      else if (job.left) delete job.left
+      else delete holder.session
+    }
+    return this.#options.runners[job.platform]
   }
 
   #to(job: PublishJob, now: JobState): void {
@@ -356,8 +376,10 @@ export class Publisher {
     const write = async () => {
       await this.#loaded.catch(() => {})
       const { cipher } = this.#options
-      const seal = (address: string) =>
-        cipher.available() ? Buffer.from(cipher.encrypt(address)).toString("base64") : undefined
+      const seal = ({ address, isSealed }: SessionAddress) => {
+        if (isSealed) return address
+        return cipher.available() ? Buffer.from(cipher.encrypt(address)).toString("base64") : undefined
+      }
       const stored = [...this.#jobs.values()].map((job) => storedJob(job, seal))
       await writeAppState(this.#options.file, JSON.stringify(stored)).catch((error) => {
         log("warn", `[publish] could not keep the publish queue: ${error.message}`)

@@ -2,7 +2,17 @@ import { isRecord } from "../../shared/is-record"
 import { fileStamp } from "../../shared/media/stamp"
 import type { YouTubeDraft } from "../../shared/publish/draft"
 import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
-import { type JobState, type Lost, type Parts, type PublishJob, partsOf, titleOf, type Underway, viewOf } from "./job"
+import {
+  type JobState,
+  type Lost,
+  type Parts,
+  type PublishJob,
+  partsOf,
+  type SessionAddress,
+  titleOf,
+  type Underway,
+  viewOf,
+} from "./job"
 
 // On disk a job is one flat record, as it always was: each earlier version's queue can be read.
 
@@ -25,10 +35,10 @@ interface StoredJob extends Omit<PublishJobView, "replaces">, Pick<PublishJob, "
 }
 
 /** `seal` hides an upload's address; nothing where this computer can't. */
-export function storedJob(job: PublishJob, seal: (address: string) => string | undefined): StoredJob {
+export function storedJob(job: PublishJob, seal: (address: SessionAddress) => string | undefined): StoredJob {
   const { dir, film, unnamed, left, now } = job
   const { session, video, chosen }: Parts = left ?? partsOf(job)
-  const sealed = session && seal(session.address)
+  const sealed = session && seal(session)
   return {
     ...viewOf(job),
     ...{ dir, film, unnamed, stamp: session?.stamp ?? chosen },
@@ -40,11 +50,10 @@ export function storedJob(job: PublishJob, seal: (address: string) => string | u
   }
 }
 
-/** Nothing for what is no job. `open` unseals an address. */
-export function revivedJob(
-  element: Record<string, unknown>,
-  open: (address: string, isSealed: boolean) => string | undefined,
-): PublishJob | undefined {
+type Open = (address: SessionAddress) => SessionAddress | undefined
+
+/** Nothing for what is no job. `open` unseals an address; nothing for one that is of no use any more. */
+export function revivedJob(element: Record<string, unknown>, open: Open): PublishJob | undefined {
   const { id, file, draft, account } = element
   if (typeof id !== "string" || typeof file !== "string" || !isRecord(draft) || !isRecord(account)) return undefined
   const stored = element as unknown as StoredJob
@@ -64,14 +73,14 @@ export function revivedJob(
   }
 }
 
-function storedParts(stored: StoredJob, open: (address: string, isSealed: boolean) => string | undefined): Parts {
+function storedParts(stored: StoredJob, open: Open): Parts {
   const { draft, size = 0, sent = 0, postId, url = "", privacy, keptPublishAt, details = draft, steps = [] } = stored
   const stamp = typeof stored.stamp === "object" ? fileStamp(stored.stamp) : stored.stamp
-  const address = stored.session && open(stored.session, stored.sealed === true)
+  const address = stored.session && open({ address: stored.session, isSealed: stored.sealed === true })
   return {
     exportJobId: stored.exportJobId,
     chosen: stamp,
-    ...(address && stamp && { session: { address, details, stamp, size, sent } }),
+    ...(address && stamp && { session: { ...address, details, stamp, size, sent } }),
     ...(postId && { video: { postId, url, size, details, privacy, keptPublishAt, steps } }),
   }
 }
