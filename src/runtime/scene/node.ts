@@ -287,7 +287,7 @@ export function cutWindows(clip: SceneNode): Part[] {
 }
 
 /** How fast the node's clock runs against its parent's. Nothing plays backwards. */
-export function playbackRate({ props: { playbackRate: rate } }: SceneNode): number {
+export function playbackRate({ props: { playbackRate: rate } }: Pick<SceneNode, "props">): number {
   return typeof rate === "number" && rate > 0 && rate < Infinity ? rate : 1
 }
 

@@ -15,8 +15,9 @@ import { round } from "../../../shared/numbers"
 import { partAddress } from "../../../shared/source/address"
 import type { Address, Edit, Props, SetEdit } from "../../../shared/source/edits"
 import { isLooped } from "../elements/looped"
-import { type SpanLookup, withLeftBehind } from "./clips/left-behind"
+import { leftBehind } from "./clips/left-behind"
 import { LOOP_HINT, PART_HINT } from "./plan/plan"
+import { inSync, type SpanLookup } from "./sound/in-sync"
 
 /** Cuts a part in two. Only the editor knows it; times are in seconds of the file. */
 export interface PartSplitEdit {
@@ -61,7 +62,11 @@ export function partOf(address: Address, nodeAt: NodeLookup): Part | undefined {
 }
 
 /** The batch as the source can take it. Fails with a `EditRefusal`. */
-export function resolvePartEdits(batch: readonly EditorEdit[], nodeAt: NodeLookup, spanOf?: SpanLookup): Edit[] {
+export function resolvePartEdits(
+  batch: readonly EditorEdit[],
+  nodeAt: NodeLookup,
+  spanOf: SpanLookup = () => undefined,
+): Edit[] {
   const clips = new Map<Address, Map<number, RangeChange>>()
   const changeOf = ({ clip, index }: Part): RangeChange => {
     const ranges = clips.get(clip) ?? new Map<number, RangeChange>()
@@ -72,7 +77,8 @@ export function resolvePartEdits(batch: readonly EditorEdit[], nodeAt: NodeLooku
   }
   const edits = batch.flatMap((edit) => plainEdits(edit, nodeAt, changeOf))
   const kept = Array.from(clips, ([clip, ranges]) => keepEdits(clip, ranges, nodeAt)).flat()
-  return withLeftBehind([...edits, ...kept], nodeAt, spanOf)
+  const all = [...edits, ...kept]
+  return [...all, ...leftBehind(all, nodeAt), ...inSync(all, nodeAt, spanOf)]
 }
 
 /** What of an edit goes to the source as it is; the rest is noted as a change of a range. */

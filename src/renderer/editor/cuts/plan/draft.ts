@@ -43,7 +43,7 @@ export class Draft {
 
   /** The clip starts with what plays at `time`, and does so at `to`. */
   at(clip: Timed, time: number, to: number): void {
-    // Where a synced clip goes is seen once all that it can go with is known.
+    // One that `syncTo` places goes along with its sound, if that goes there too.
     const end = clip.placed ? clip.end : clip.end + to - time
     const exact = sourceAt(clip, time)
     // A synced clip lies between frames: starting a bit early plays the same moment, starting late leaves a gap.
@@ -52,7 +52,7 @@ export class Draft {
     const inner = clip.inner?.() ?? []
     const statesEnd = clip.hasEnd ? !near(end, clip.end) : !clip.slips && inner.length === 0
     this.set(clip.source, {
-      ...(!clip.placed && !near(to, clip.start) && { start: writtenStart(clip, to) }),
+      ...(!near(to, clip.placed ? time : clip.start) && { start: writtenStart(clip, to) }),
       ...(clip.slips && { sourceIn: round(sourceIn) }),
       ...(statesEnd && { end: writtenAt(clip, end) }),
     })
@@ -122,44 +122,12 @@ export class Draft {
   }
 
   plan(delta: number, more: Pick<Plan, "cuts" | "note"> = {}): Plan {
-    this.#moveSynced(new Set(more.cuts?.map(({ clip }) => clip)))
     const edits: TimeEdit[] = []
     for (const [source, props] of this.#props) {
       if (!this.#removed.has(source)) edits.push({ kind: "set", source, props, timing: true })
     }
     for (const source of this.#removed) edits.push({ kind: "remove", source })
     return { edits, delta, after: this.#after, ...more }
-  }
-
-  /**
-   * A synced clip starts where its sound does. An `end` of its own has to go along, or the clip loses that much. One that is
-   * cut ends there.
-   */
-  #moveSynced(cut: ReadonlySet<Timed>): void {
-    const synced = this.ctx.clips.filter(
-      (clip) => clip.syncedTo !== undefined && !cut.has(clip) && !this.#removed.has(clip.source ?? ""),
-    )
-    if (synced.length === 0) return
-    const clips = new Map(this.ctx.clips.map((clip) => [clip.source, clip]))
-    const seen = new Set<Timed>()
-    /** How much later the file of the clip plays. */
-    const laterBy = (clip: Timed | undefined): number => {
-      if (!clip || seen.has(clip)) return 0
-      seen.add(clip)
-      const { start = clip.start, sourceIn = clip.sourceIn } = this.#after.get(clip) ?? {}
-      const by = clip.syncedTo
-        ? laterBy(clips.get(clip.syncedTo))
-        : start - clip.start - (sourceIn - clip.sourceIn) / speedOf(clip)
-      seen.delete(clip)
-      return by
-    }
-    for (const clip of synced) {
-      const by = laterBy(clip)
-      if (near(by, 0)) continue
-      const { start = clip.start, end = clip.end } = this.#after.get(clip) ?? {}
-      if (clip.hasEnd) this.set(clip.source, { end: writtenAt(clip, end + by) })
-      this.#become(clip, { start: start + by, end: end + by })
-    }
   }
 
   #become(clip: Timed, times: Partial<Timed>): void {

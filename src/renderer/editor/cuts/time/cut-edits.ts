@@ -1,6 +1,6 @@
 // Turns a plan's cuts into edits. Copies need the source text of their elements, which the caller asks for first.
 
-import { CutPart, isCut, type SceneNode } from "../../../../runtime/scene/node"
+import { CutPart, frameRateOf, isCut, type SceneNode } from "../../../../runtime/scene/node"
 import type { Span } from "../../../../runtime/timing/spans"
 import { syncTarget } from "../../../../runtime/timing/sync"
 import { round } from "../../../../shared/numbers"
@@ -55,37 +55,42 @@ export function cutEdits(cuts: readonly Cut[], sources: CutSources): CutEdits {
     made.edits.push(...edits)
     made.copies.push(...copies.map((copy) => ({ ...copy, of: clip.source! })))
   }
-  made.edits.push(...resync(made.copies, sources.node, sources.span), ...anchored(made.copies, sources))
+  made.edits.push(...resync(made.copies, sources.node, sources.span), ...apart(made.copies, sources))
   return made
-}
-
-/** The first piece of a clip stays where it is, also where that is lined up with one that moves on behind the cut. */
-function anchored(copies: CutEdits["copies"], { node, span }: CutSources): SetEdit[] {
-  return copies.flatMap(({ of, at, to }): SetEdit[] => {
-    const clip = to === at ? undefined : node(of)
-    const target = clip && clip.props.syncTo != null ? syncTarget(clip) : undefined
-    const lies = clip && span(clip)
-    if (!lies || typeof target !== "object" || (span(target)?.start ?? 0) < at - NEAR) return []
-    return [{ kind: "set", source: of, props: { syncTo: undefined, start: round(lies.start) } }]
-  })
 }
 
 /** What is lined up with a clip that was cut goes on with the piece that it plays beside, or it would stay behind it. */
 function resync(copies: CutEdits["copies"], nodeAt: CutSources["node"], spanOf: CutSources["span"]): SetEdit[] {
-  return copies.flatMap(({ of, source, at, to }) => {
+  return copies.flatMap(({ of, source, at, headEnd }) => {
     const clip = nodeAt(of)
     const syncTo = source && idOf(source)
     if (!clip || !syncTo) return []
     const isSynced = ({ props }: SceneNode) => props.syncTo != null && (props.syncTo === clip.id || props.syncTo === of)
     const synced = clip.parent!.children.filter((each) => each.source && isSynced(each))
-    const behind = synced.flatMap((each): SetEdit[] => {
-      const { start = 0, end = 0 } = spanOf(each) ?? {}
-      if (start <= at - NEAR) return []
-      const moved = each.props.end !== undefined && to !== at ? { end: round(end + to - at) } : {}
-      return [{ kind: "set", source: each.source!, props: { syncTo, ...moved } }]
-    })
+    // It lies between frames.
+    const behind = synced.filter((each) => (spanOf(each)?.start ?? 0) > headEnd - 1 / frameRateOf(each))
     const cutToo = copies.filter((copy) => copy.at > at - NEAR && synced.some((each) => each.source === copy.of))
-    return [...behind, ...cutToo.map(({ pending }): SetEdit => ({ kind: "set", source: pending, props: { syncTo } }))]
+    return [...behind.map((each) => each.source!), ...cutToo.map(({ pending }) => pending)].map((source): SetEdit => {
+      return { kind: "set", source, props: { syncTo } }
+    })
+  })
+}
+
+/** Where time closes or opens in a clip, what it is lined up with goes with one of the pieces at most. */
+function apart(copies: CutEdits["copies"], { node, span }: CutSources): SetEdit[] {
+  return copies.flatMap(({ of, pending, at, to, headEnd }): SetEdit[] => {
+    const clip = to === at ? undefined : node(of)
+    const target = clip && clip.props.syncTo != null ? syncTarget(clip) : undefined
+    const [lies, other] = [clip && span(clip), typeof target === "object" ? span(target) : undefined]
+    if (!lies || !other) return []
+    const goesOn = other.start > headEnd - NEAR
+    const isCutToo = copies.some((copy) => copy.of === (target as SceneNode).source && copy.at === at)
+    return [
+      ...(goesOn ? [{ kind: "set" as const, source: of, props: { syncTo: undefined, start: round(lies.start) } }] : []),
+      ...((goesOn && other.end > at + NEAR) || isCutToo
+        ? []
+        : [{ kind: "set" as const, source: pending, props: { syncTo: undefined } }]),
+    ]
   })
 }
 

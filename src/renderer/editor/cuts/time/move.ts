@@ -12,21 +12,19 @@ export interface Moving {
   /** In seconds of the scene. */
   from: number
   to: number
-  /** Its start goes with the sound of another one. */
-  isSynced?: boolean
 }
 
-/** The elements that many seconds of the scene later. One that `syncTo` places stays, unless its sound goes too. */
+/** The elements that many seconds of the scene later. One that `syncTo` places goes by that alone. */
 export function planMove(moving: readonly Moving[], by: number, fps: number): SetEdit[] {
   if (by === 0) return []
-  return moving.flatMap(({ node, start, seen, end, from, to, isSynced }): SetEdit[] => {
+  return moving.flatMap(({ node, start, seen, end, from, to }): SetEdit[] => {
     const { source, props, keyed } = node
-    if (source === undefined || (props.syncTo != null && !isSynced)) return []
+    if (source === undefined || props.syncTo != null) return []
     const own = (by * (end - seen)) / Math.max(1e-9, to - from)
     // What is less than a frame moves nothing.
     if (writtenFrame(start + own, fps) === writtenFrame(start, fps)) return []
     const moved = {
-      ...(!isSynced && { start: writtenFrame(start + own, fps) }),
+      start: writtenFrame(start + own, fps),
       ...(props.end !== undefined && { end: writtenFrame(end + own, fps) }),
     }
     return [{ kind: "set", source, props: moved, keyed, timing: true }]

@@ -53,6 +53,8 @@ export interface Copy {
   at: number
   /** Where it starts. */
   to: number
+  /** Where the piece before it ends. */
+  headEnd: number
 }
 
 /** Elements that go on in their file after a cut. What is in any other counts from its head. */
@@ -84,7 +86,7 @@ export function planSplit(clip: SplitClip, ...cuts: readonly SplitAt[]): Split {
       ...(isMedia && { sourceIn: splitSourceIn(node, sourceIn) }),
     }
     const copy = copied(clip, props, { after: copies.at(-1)?.pending ?? node.source, isLast })
-    copies.push({ pending: copy.pending, source: copy.source, at: piece.at, to: piece.to })
+    copies.push({ pending: copy.pending, source: copy.source, at: piece.at, to: piece.to, headEnd: piece.headEnd })
     edits.push(...copy.edits)
     if (isMedia) continue
     const last = "end" in node.props ? (span.end - span.origin) * (span.rate || 1) : Infinity
@@ -113,7 +115,7 @@ export function planSplitCut(clip: SplitClip, { at, to = at, headEnd = at }: Spl
     { kind: "keep", source: address, keep: keptWithin(clip.node, 0, headEnd) },
     ...copy.edits,
   ]
-  return { edits, copies: [{ pending: copy.pending, source: copy.source, at, to }] }
+  return { edits, copies: [{ pending: copy.pending, source: copy.source, at, to, headEnd }] }
 }
 
 /** The ranges of a cut clip that play between two times of its parent's clock. Whole ones stay as they are written. */
@@ -129,9 +131,9 @@ function keptWithin(clip: SceneNode, from: number, to: number): [number, number]
 
 /** What is left after each cut: what plays from `at` on plays from `to` to `end`. Pieces without a length are none. */
 function piecesOf({ end }: Span, cuts: readonly SplitAt[]) {
-  const pieces = cuts.map(({ at, to = at }, i) => {
+  const pieces = cuts.map(({ at, to = at, headEnd = at }, i) => {
     const next = cuts[i + 1]
-    return { at, to, end: (next ? (next.headEnd ?? next.at) : end) + to - at }
+    return { at, to, headEnd, end: (next ? (next.headEnd ?? next.at) : end) + to - at }
   })
   return pieces.filter((piece) => piece.end > piece.to + NEAR)
 }
@@ -153,7 +155,7 @@ function copied(
   { node, jsx, captions = [], kept }: SplitClip,
   props: Props,
   { after, isLast }: { after: Address | undefined; isLast: boolean },
-): Omit<Copy, "at" | "to"> & { edits: TimeEdit[]; copyOf(source: Address): Address | undefined } {
+): Omit<Copy, "at" | "to" | "headEnd"> & { edits: TimeEdit[]; copyOf(source: Address): Address | undefined } {
   const parent = node.parent!.source!
   const pending = pendingAddress()
   const fresh = reId(jsx)

@@ -100,8 +100,8 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
   }
 
   function resolve(batch: readonly EditorEdit[]): Edit[] {
-    // What was placed by a clip that goes stays where it is seen now.
-    const seen = batch.some(({ kind }) => kind === "remove") ? picture.spans() : undefined
+    // What a clip no longer places stays where it is seen now.
+    const seen = picture.spans()
     const edits = asWritten(shown, () => resolvePartEdits(batch, picture.node, (node) => seen?.get(node)))
     const refusal = sharedRefusal(edits, picture.mount()?.world)
     if (refusal) throw new EditRefusal(refusal)

@@ -6,7 +6,7 @@ import type { Timeline } from "../timeline"
 import { editsInSight } from "./in-sight"
 import { beginLaneDrag, ghostOf, laneEdits, lanesAway } from "./lane-change"
 import { leaveLayers } from "./leave-layer"
-import { movingElements, ownerOf, syncedWith } from "./moving"
+import { movingElements, ownerOf } from "./moving"
 import { offerFiles } from "./offer-files"
 import { ownSet } from "./selecting"
 import { isSnapping, snapTargets, snapTimes } from "./snapping"
@@ -26,7 +26,6 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
 
   const moving = movingElements(timeline.project, node)
   if (timeline.lanes.locked(moving.map((each) => each.node))) return
-  const timed = [...moving, ...syncedWith(timeline.project.picture, moving)]
   const elements = new Set(moving.map((each) => each.node))
   const isMoving = (each: typeof node) => elements.has(each instanceof CutPart ? each.cut : each)
   const owners = new Set([...elements].map(ownerOf))
@@ -77,7 +76,7 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
             : undefined
         timeline.marks.setSnapLine(snapped?.line ?? null)
         by = Math.max(-first, by + (snapped?.by ?? 0))
-        gesture.change(inSight(planMove(timed, by, project.picture.fps()), by))
+        gesture.change(inSight(planMove(moving, by, project.picture.fps()), by))
         timeline.marks.setGhost(lanes ? ghostOf(timeline.lanes, lanes, away) : null)
         timeline.marks.setReadout({
           x: event.clientX,
@@ -93,7 +92,7 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
         if (files.drop()) return cancel()
         const change = lanes && laneEdits(timeline, lanes, away, by)
         const leaving = leaveLayers(timeline, change ? [] : moving, by)
-        const staying = timed.filter((each) => !leaving.clips.includes(each))
+        const staying = moving.filter((each) => !leaving.clips.includes(each))
         const times = planMove(staying, by, project.picture.fps())
         const count = times.length + leaving.clips.length
         if (count === 0 && !change) {

@@ -5,20 +5,6 @@ import type { Moving } from "../../cuts/time/move"
 import type { EditorProject } from "../../project/editor-project"
 import type { Picture } from "../../project/picture/picture"
 
-/** What says when it ends, and starts where the sound of one of these does. */
-export function syncedWith(picture: Picture, moving: readonly Moving[]): Moving[] {
-  const spans = picture.spans()
-  const elements = new Set(moving.filter(({ node }) => node.props.syncTo == null).map(({ node }) => node))
-  const isAlong = (node: SceneNode): boolean => {
-    const target = spans?.synced.get(node)?.to
-    return target !== undefined && (elements.has(target) || isAlong(target))
-  }
-  return [...(spans?.synced.keys() ?? [])].flatMap((node): Moving[] => {
-    const known = node.props.end === undefined || !isAlong(node) ? undefined : movingElement(picture, node)
-    return known ? [{ ...known, isSynced: true }] : []
-  })
-}
-
 /** What is selected and lies in the scene. Of a cut clip all parts go together, as they play back to back. */
 export function movingElements({ picture, selection }: EditorProject, pressed: SceneNode): Moving[] {
   const scene = picture.scene()
