@@ -1,7 +1,8 @@
-import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, expect, test } from "vitest"
+import { fileTrouble } from "../files/app-state/trouble"
 import { ensureMcpToken, isAuthorized, mcpTokenPath, readMcpToken } from "./token"
 
 const folder = mkdtempSync(join(tmpdir(), "pelmor-token-"))
@@ -29,6 +30,15 @@ test("a damaged key is replaced, an exposed one made private", () => {
   writeFileSync(mcpTokenPath(folder), "short")
   expect(ensureMcpToken(folder)).toMatch(/^[\w-]{43}$/)
   expect(readdirSync(folder)).toEqual(["mcp-token"])
+})
+
+test("a key that can't be read stays, people hear of it, and the app runs with one of its own", () => {
+  const path = mcpTokenPath(folder)
+  mkdirSync(path, { recursive: true })
+  expect(ensureMcpToken(folder)).toMatch(/^[\w-]{43}$/)
+  expect(fileTrouble(path)?.why).toMatch(/^can't be read: a folder has its name\. Agents outside Pelmor/)
+  expect(readdirSync(folder)).toEqual(["mcp-token"])
+  expect(statSync(path).isDirectory()).toBe(true)
 })
 
 test("without a place for the key the failure names it", () => {

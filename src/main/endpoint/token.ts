@@ -4,7 +4,8 @@
 import { createHmac, randomBytes, timingSafeEqual } from "node:crypto"
 import { chmodSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import { ifUnreadable } from "../files/if-missing"
+import { cannotBe, noteTrouble } from "../files/app-state/trouble"
+import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { userDataDir } from "../user-data"
 
 const MCP_TOKEN_FILE = "mcp-token"
@@ -16,19 +17,29 @@ export function mcpTokenPath(userData: string): string {
   return join(userData, MCP_TOKEN_FILE)
 }
 
-export function readMcpToken(userData: string): string | null {
+/** The profile's key for a program outside the app. */
+export function clientMcpToken(): string | null {
   try {
-    const token = readFileSync(mcpTokenPath(userData), "utf8").trim()
-    return TOKEN_SHAPE.test(token) ? token : null
+    return readMcpToken(userDataDir())
   } catch (error) {
     return ifUnreadable(null)(error)
   }
 }
 
-/** The profile's key for a program outside the app. */
-export const clientMcpToken = () => readMcpToken(userDataDir())
+/** Nothing for a damaged one. */
+export function readMcpToken(userData: string): string | null {
+  try {
+    const token = readFileSync(mcpTokenPath(userData), "utf8").trim()
+    return TOKEN_SHAPE.test(token) ? token : null
+  } catch (error) {
+    return ifMissing(null)(error)
+  }
+}
 
-/** The profile's key, made on first use. A damaged one is replaced. */
+/**
+ * The profile's key, made on first use. A damaged one is replaced. One that can't be read may be whole, and people have
+ * given it to their agents: it stays, and this run has a key that only the app's own agents get.
+ */
 export function ensureMcpToken(userData: string): string {
   const path = mcpTokenPath(userData)
   let cause: unknown
@@ -38,10 +49,19 @@ export function ensureMcpToken(userData: string): string {
   } catch (error) {
     cause = error
   }
-  const token = readMcpToken(userData)
-  if (!token) throw new Error(`Could not create the MCP key at ${path}`, { cause })
-  return token
+  try {
+    const token = readMcpToken(userData)
+    if (token) return token
+  } catch (error) {
+    noteTrouble({ path, why: `${cannotBe("read", error)}. ${AGENTS_WAIT}`, isUnread: true })
+    return newToken()
+  }
+  throw new Error(`Could not create the MCP key at ${path}`, { cause })
 }
+
+const AGENTS_WAIT = "Agents outside Pelmor reach it again once that is mended and Pelmor has restarted."
+
+const newToken = () => randomBytes(TOKEN_BYTES).toString("base64url")
 
 function keepPrivate(path: string): void {
   if (process.platform !== "win32" && statSync(path).mode & 0o077) chmodSync(path, 0o600)
@@ -52,7 +72,7 @@ function createToken(userData: string): void {
   const temporary = `${path}.${process.pid}-${randomBytes(4).toString("hex")}.tmp`
   mkdirSync(userData, { recursive: true })
   try {
-    writeFileSync(temporary, `${randomBytes(TOKEN_BYTES).toString("base64url")}\n`, { flag: "wx", mode: 0o600 })
+    writeFileSync(temporary, `${newToken()}\n`, { flag: "wx", mode: 0o600 })
     try {
       // A link never replaces a file, so two processes that start at once agree on one key.
       linkSync(temporary, path)
