@@ -1,7 +1,7 @@
 // Every clip and container has a clock of its own; these lead from the scene's to a node's and back.
 
 import { EDGE } from "../../shared/time"
-import { cutParts, isCut, type SceneNode } from "../scene/node"
+import { cutParts, frameRateOf, isCut, type SceneNode } from "../scene/node"
 import { clocks, type Span, type Spans } from "./spans"
 
 /** A time of this clock is `offset + time * scale` seconds of the scene. */
@@ -84,6 +84,12 @@ export function sceneSpan(spans: Spans, node: SceneNode): [start: number, end: n
   if (!span) return undefined
   const clock = clockAround(spans, node)
   return [sceneTime(clock, span.start), sceneTime(clock, span.end)]
+}
+
+/** What is certain of that: how long a clip lasts whose file is missing can be a guess, and only its first frame counts. */
+export function sureSpan(spans: Spans, node: SceneNode): [start: number, end: number] | undefined {
+  const span = sceneSpan(spans, node)
+  return span && spans.get(node)!.guessed ? [span[0], Math.min(span[1], span[0] + 1 / frameRateOf(node))] : span
 }
 
 /**

@@ -22,6 +22,8 @@ export type Span = {
   open?: boolean
   /** The facts of the node's file were not known, or where it is synced to, so that the span can change. */
   pending?: boolean
+  /** Only its file ends the node, and how long that is can't be known now. */
+  guessed?: boolean
   /** Nothing ended the node, so that it took the default length. */
   defaulted?: boolean
   /** The same times before they were put on frames. */

@@ -56,6 +56,8 @@ export interface Hints {
 export interface SceneReader {
   /** Where a node lies in its scene, in seconds; nothing for one without a place in time. */
   span(node: SceneNode): readonly [start: number, end: number] | undefined
+  /** What of that is no guess. Clips that make way for a guess would stay where they went. */
+  sureSpan?(node: SceneNode): readonly [start: number, end: number] | undefined
   /** Whether the node's file has sound. */
   hasAudio(node: SceneNode): boolean
 }

@@ -88,6 +88,16 @@ function clipsOf(owners: readonly SceneNode[], keys: ReadonlyMap<SceneNode, stri
   const nodes: SceneNode[] = []
   for (const owner of owners) nodes.push(...inside(owner))
   const apart = soundApart(nodes, reader)
+  /** Files end between frames, and the clips behind them touch them all the same. */
+  function ownedBy(owner: SceneNode, clips: Clip[]): Owned {
+    let [start, end] = [Infinity, -Infinity]
+    for (const clip of clips) {
+      start = Math.min(start, clip.start)
+      end = Math.max(end, reader.sureSpan?.(clip.node)?.[1] ?? clip.end)
+    }
+    const { source } = owner
+    return { key: keys.get(owner)!, source, start: snapToFrame(start, fps), end: snapToFrame(end, fps), clips }
+  }
   const seen: Owned[] = []
   const heard: Owned[] = []
   for (const owner of owners) {
@@ -103,29 +113,19 @@ function clipsOf(owners: readonly SceneNode[], keys: ReadonlyMap<SceneNode, stri
       if (node.tag !== "audio") shown.push({ node, owner, start, end, side: "video", linked })
       if (node.tag === "audio" || linked) sounds.push({ node, owner, start, end, side: "audio", linked })
     }
-    if (pictures.length > 0) seen.push(ownedBy(owner, keys.get(owner)!, pictures, fps))
+    if (pictures.length > 0) seen.push(ownedBy(owner, pictures))
     if (captions.length > 0) {
-      const owned = ownedBy(owner, keys.get(owner)!, captions, fps)
+      const owned = ownedBy(owner, captions)
       // What goes under captions must not go under the whole sequence.
       seen.push(pictures.length > 0 ? { ...owned, source: undefined, areWithin: true } : owned)
     }
-    if (sounds.length > 0) heard.push(ownedBy(owner, keys.get(owner)!, sounds, fps))
+    if (sounds.length > 0) heard.push(ownedBy(owner, sounds))
   }
   return { seen, heard }
 }
 
 /** What stands in a sequence lies on the sequence's lane. A group is one clip. */
 const inside = (owner: SceneNode) => (owner.tag === "sequence" ? owner.nodeChildren() : [owner])
-
-/** Files end between frames, and the clips behind them touch them all the same. */
-function ownedBy({ source }: SceneNode, key: string, clips: Clip[], fps: number): Owned {
-  let { start, end } = clips[0]!
-  for (const clip of clips) {
-    start = Math.min(start, clip.start)
-    end = Math.max(end, clip.end)
-  }
-  return { key, source, start: snapToFrame(start, fps), end: snapToFrame(end, fps), clips }
-}
 
 /** Captions have lanes of their own above the pictures, except where a picture paints over them. */
 function captionsApart(seen: readonly Owned[]): { pictures: readonly Owned[]; captions: readonly Owned[] } {

@@ -140,7 +140,7 @@ function leavingLayers(edits: readonly Edit[], { node }: Picture, scene: SceneNo
 /** A sequence lies where its pictures do. */
 function spanOf(
   owner: SceneNode,
-  { sceneSpan }: Picture,
+  { sureSpan }: Picture,
   fps: number,
   leaving: readonly SceneNode[] = [],
 ): { start: number; end: number } | undefined {
@@ -148,7 +148,7 @@ function spanOf(
   const pictures = owner.tag === "sequence" ? owner.nodeChildren().filter(inside) : [owner]
   let [start, end] = [Infinity, -Infinity]
   for (const node of pictures) {
-    const span = sceneSpan(node)
+    const span = sureSpan(node)
     if (!span) continue
     start = Math.min(start, span[0])
     end = Math.max(end, span[1])

@@ -47,6 +47,8 @@ export interface Picture extends Changes {
   sceneTimeOfLocal(node: SceneNode, local: number): number | undefined
   /** Where a node lies in its scene. */
   sceneSpan(node: SceneNode): [start: number, end: number] | undefined
+  /** What is certain of that, as its file can be missing. */
+  sureSpan(node: SceneNode): [start: number, end: number] | undefined
   /** When, in its scene, a node can be seen or heard. */
   playedSpan(node: SceneNode): readonly [start: number, end: number] | undefined
   /** The playhead on the clock of a node's keyframes. Before and behind its clip it is on the nearest frame. */
@@ -130,6 +132,10 @@ export function createPicture({ time }: Pick<Playhead, "time">) {
     sceneSpan(node: SceneNode): [start: number, end: number] | undefined {
       const known = spans()
       return known && sceneClock.sceneSpan(known, node)
+    },
+    sureSpan(node: SceneNode): [start: number, end: number] | undefined {
+      const known = spans()
+      return known && sceneClock.sureSpan(known, node)
     },
     playedSpan,
     playheadOn(node: SceneNode, given = time()) {

@@ -75,9 +75,12 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
 
   function hasAudio(node: SceneNode): boolean {
     const info = mediaOf(node)
-    if (info) return info.hasAudio ?? false
-    // Before its file is read, a video is heard where it was.
-    return node.tag === "video" && laneMemory.hints().audio?.[keyOf(node)] !== undefined
+    if (info && (info.error === undefined || info.hasAudio !== undefined)) return info.hasAudio ?? false
+    if (node.tag !== "video") return false
+    // Before its file is read, and while that is missing, a video is heard where it was. Most of them have sound.
+    const { video, audio } = laneMemory.hints()
+    const key = keyOf(node)
+    return audio?.[key] !== undefined || (info !== undefined && video?.[key] === undefined)
   }
 
   const placed = createMemo(() => project.view.tracks().placed)
@@ -110,6 +113,7 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
         if (node.tag === "video" && !mediaOf(node)) isReading = true
         return hasAudio(node)
       },
+      sureSpan: project.picture.sureSpan,
     }
     const startingFrom = (prev: LaneHints) =>
       deriveTracks(shown, reader, { prev, placed: asked, homes: laneMemory.homes })
