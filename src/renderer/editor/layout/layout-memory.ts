@@ -42,9 +42,9 @@ export function restoreLayout(): () => void {
 function liveLayout(): LayoutState {
   return {
     left: shell.leftPanel(),
-    leftOpen: shell.sidebarOpen(),
+    leftOpen: shell.sidebarWanted(),
     right: shell.rightTab(),
-    rightOpen: shell.rightOpen(),
+    rightOpen: shell.rightWanted(),
     bottom: shell.bottomTab(),
     meters: shell.metersShown(),
     source: shell.sourceDocked(),

@@ -94,8 +94,12 @@ test("a layout comes back as it was left, until it is reset", async () => {
     false,
   ])
   window.setRightWidth(500)
+  // A window that is too narrow now may be a wide one by then.
+  window.setSidesAway(new Set(["sidebar", "right"]))
+  expect([window.sidebarOpen(), window.rightOpen()]).toEqual([false, false])
   window = await open()
   expect([window.layout(), window.rightWidth()]).toEqual(["color", 500])
+  expect([window.sidebarOpen(), window.rightOpen()]).toEqual([true, true])
   window.resetLayout()
   window.useLayout("editing")
   expect([window.bottomTab(), window.layoutChanged("color")]).toEqual(["mixer", false])

@@ -5,6 +5,7 @@ import { LIBRARY_SCOPES } from "../../../shared/media/src-name"
 import { leadTo, type Part } from "../ui/lead-focus"
 import { createStored } from "../ui/stored"
 import { type Dock, isOffered } from "./panels"
+import type { Side } from "./widths"
 
 const isText = (value: unknown): value is string => typeof value === "string"
 const isFlag = (value: unknown): value is boolean => typeof value === "boolean"
@@ -47,19 +48,37 @@ export const [iconSize, setIconSize] = createStored("pelmor:icon-size", 110, isW
 /** What its files are sorted by, as `readSort` reads it. */
 export const [projectSort, setProjectSort] = createStored("pelmor:project-sort", "name", isText)
 
-const [chatWanted, setChatWanted] = createStored("pelmor:chat-open", true, isFlag)
-/** The Agent dock gave way in a narrow window, which nobody asked for and nothing remembers. */
-const [chatAway, setChatAway] = createSignal(false)
+/** What gave way in a narrow window. Nobody asked for that, and nothing remembers it. */
+export const [sidesAway, setSidesAway] = createSignal<ReadonlySet<Side>>(new Set())
 
-export { setChatAway }
-/** The Agent dock, at the window's right end. */
-export const chatOpen = () => chatWanted() && !chatAway()
-export function setChatOpen(isOpen: boolean): void {
-  batch(() => {
-    setChatAway(false)
-    setChatWanted(isOpen)
-  })
+function createSide(side: Side, [isWanted, setWanted]: [() => boolean, (isWanted: boolean) => void]) {
+  return {
+    isWanted,
+    isOpen: () => isWanted() && !sidesAway().has(side),
+    setOpen(isOpen: boolean): void {
+      batch(() => {
+        setSidesAway((away) => new Set([...away].filter((other) => other !== side)))
+        setWanted(isOpen)
+      })
+    },
+  }
 }
+
+export const {
+  isWanted: sidebarWanted,
+  isOpen: sidebarOpen,
+  setOpen: setSidebarOpen,
+} = createSide("sidebar", createSignal(true))
+export const {
+  isWanted: rightWanted,
+  isOpen: rightOpen,
+  setOpen: setRightOpen,
+} = createSide("right", createSignal(true))
+/** The Agent dock, at the window's right end. */
+export const { isOpen: chatOpen, setOpen: setChatOpen } = createSide(
+  "chat",
+  createStored("pelmor:chat-open", true, isFlag),
+)
 export const [chatWidth, setChatWidth] = createStored("pelmor:chat-width", 360, isWidth)
 /** Past chats stand beside the one on show, where it has the room. */
 export const [historyPanel, setHistoryPanel] = createStored("pelmor:chat-history-panel", true, isFlag)
@@ -68,9 +87,6 @@ export type DockMode = "chat" | "terminal"
 const isDockMode = (value: unknown): value is DockMode => value === "chat" || value === "terminal"
 /** The tab of the Agent dock. */
 export const [dockMode, setDockMode] = createStored<DockMode>("pelmor:dock-mode", "chat", isDockMode)
-
-export const [sidebarOpen, setSidebarOpen] = createSignal(true)
-export const [rightOpen, setRightOpen] = createSignal(true)
 
 /** What fills the window in the place of the panels, which stay as they are behind it. */
 export const [cover, setCover] = createSignal<"program" | "export" | "agent" | null>(null)
