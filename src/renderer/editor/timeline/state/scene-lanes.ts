@@ -1,5 +1,6 @@
 import { type Accessor, createMemo, createSignal, untrack } from "solid-js"
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
+import type { World } from "../../../../runtime/scene/world"
 import type { MediaInfo } from "../../../../runtime/timing/media-lookup"
 import type { Ctx } from "../../cuts/clips/timed"
 import { timedClips } from "../../cuts/clips/timed-clips"
@@ -56,6 +57,29 @@ const NO_LANES: Tracks = {
   keys: new Map(),
 }
 
+/** A build that comes while they stand still has elements of its own, and those are what a drag moves from then on. */
+function withNodesOf(tracks: Tracks, world: World | undefined): Tracks {
+  const [first] = tracks.keys.keys()
+  if (!world || !first || first.world === world) return tracks
+  const now = (node: SceneNode) => {
+    const [next, ...others] = node.source === undefined ? [] : world.allBySource(node.source)
+    return next && others.length === 0 ? next : node
+  }
+  const moved = (lanes: readonly Lane[]) =>
+    lanes.map((lane) => ({
+      ...lane,
+      clips: lane.clips.map((clip) => ({ ...clip, node: now(clip.node), owner: now(clip.owner) })),
+    }))
+  const { captions, video, audio, keys } = tracks
+  return {
+    ...tracks,
+    captions: moved(captions),
+    video: moved(video),
+    audio: moved(audio),
+    keys: new Map(Array.from(keys, ([owner, key]) => [now(owner), key])),
+  }
+}
+
 export function createSceneLanes(project: EditorProject): SceneLanes {
   const laneMemory = project.timeline.lanes.memory
   const holds = createLaneHolds(project.build)
@@ -89,8 +113,8 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
   /** What the lanes were read from. A drag that came to nothing leaves them as they are. */
   let read: readonly unknown[] = []
   const tracks = createMemo((last: Tracks) => {
-    if (holds.isHeld()) return last
     const shown = project.picture.scene()
+    if (holds.isHeld()) return withNodesOf(last, project.picture.mount()?.world)
     const asked = placed()
     const from = [project.picture.timing(), project.picture.shape(), shown, asked]
     if (from.every((each, i) => each === read[i])) return last
