@@ -2,6 +2,7 @@ import { allCommands, commandOf } from "../command"
 import { type Binding, listedBindings } from "../keys/bindings"
 import { formatKeys, IS_MAC } from "../keys/labels"
 import { MENUS } from "../menu-names"
+import { holdsWords } from "../search/holds-words"
 
 interface ShortcutRow {
   title: string
@@ -45,12 +46,10 @@ export function shortcutSections(isMac = IS_MAC): ShortcutSection[] {
 
 /** The rows whose section, title or keys hold every word of the query. */
 export function filterShortcuts(sections: readonly ShortcutSection[], query: string): ShortcutSection[] {
-  const words = query.toLowerCase().split(/\s+/)
-  const holds = (text: string) => words.every((word) => text.toLowerCase().includes(word))
   return sections
     .map(({ title, rows }) => ({
       title,
-      rows: rows.filter((row) => holds([title, row.title, ...row.keys].join(" "))),
+      rows: rows.filter((row) => holdsWords([title, row.title, ...row.keys].join(" "), query)),
     }))
     .filter(({ rows }) => rows.length > 0)
 }

@@ -10,6 +10,8 @@ export type EffectKind = "effect" | "style" | "animation" | "transition" | "audi
 export interface EffectEntry {
   id: string
   name: string
+  /** It is found by these, too. */
+  words?: string
   /** Its folder, and the one within that where there is one. */
   path: readonly [folder: string, inner?: string]
   kind: EffectKind
@@ -19,6 +21,33 @@ export interface EffectEntry {
 }
 
 export const FOLDERS = ["Color Presets", "Audio Effects", "Video Effects", "Video Transitions", "Animations"] as const
+
+/** What other editors call them, by their types. */
+const WORDS: Readonly<Record<string, string>> = {
+  brightness: "exposure light dark",
+  saturate: "colour vibrance",
+  blur: "soften defocus",
+  grayscale: "black and white monochrome desaturate",
+  hueRotate: "colour shift",
+  invert: "negative",
+  sepia: "vintage",
+  opacity: "transparent",
+  dissolve: "crossfade mix",
+  fadeToBlack: "fade",
+  fadeToWhite: "fade flash",
+  slideFromLeft: "push",
+  slideFromRight: "push",
+  grow: "zoom scale",
+  shrink: "zoom scale",
+  spin: "rotate turn",
+  twist: "rotate turn",
+  appearWord: "typewriter",
+  appearChar: "typewriter letters",
+  scramble: "decode glitch",
+  gain: "volume",
+  shadow: "drop shadow",
+  stroke: "outline border",
+}
 
 const looks = LOOKS.flatMap((look, i): EffectEntry[] => {
   if (look === "none") return []
@@ -30,6 +59,7 @@ const fades = (["in", "out"] as const).map((phase): EffectEntry => {
   return {
     id: `audio.gain.${phase}`,
     name: phase === "in" ? "Fade In" : "Fade Out",
+    words: WORDS.gain,
     path: ["Audio Effects"],
     kind: "audio",
     tag: "animation",
@@ -42,6 +72,7 @@ const effects = (folder: string, ...types: (keyof typeof EFFECT_NAMES)[]) =>
     return {
       id: `effect.${type}`,
       name: EFFECT_NAMES[type],
+      words: WORDS[type],
       path: ["Video Effects", folder],
       kind: "effect",
       tag: "effect",
@@ -50,7 +81,7 @@ const effects = (folder: string, ...types: (keyof typeof EFFECT_NAMES)[]) =>
   })
 
 const style = (tag: string, name: string, props: Props): EffectEntry => {
-  return { id: `style.${tag}`, name, path: ["Video Effects", "Style"], kind: "style", tag, props }
+  return { id: `style.${tag}`, name, words: WORDS[tag], path: ["Video Effects", "Style"], kind: "style", tag, props }
 }
 
 const transitions = (folder: string, ...types: (keyof typeof TRANSITION_NAMES)[]) =>
@@ -58,6 +89,7 @@ const transitions = (folder: string, ...types: (keyof typeof TRANSITION_NAMES)[]
     return {
       id: `transition.${type}`,
       name: TRANSITION_NAMES[type],
+      words: WORDS[type],
       path: ["Video Transitions", folder],
       kind: "transition",
       props: { transition: { type, duration: 1 } },
@@ -71,6 +103,7 @@ const animations = (["in", "out"] as const).flatMap((phase) =>
       return {
         id: `animation.${type}.${phase}`,
         name,
+        words: WORDS[type],
         path: ["Animations", phase === "in" ? "In" : "Out"],
         kind: "animation",
         tag: "animation",

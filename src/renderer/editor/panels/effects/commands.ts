@@ -7,6 +7,7 @@ export const CATALOG_COMMANDS = projectCommands(
   CATALOG.map((entry) => ({
     id: `effects.add.${entry.id}`,
     title: [...entry.path, entry.name].join(": "),
+    words: entry.words,
     icon: "effects",
     isEnabled: (project) => selectionTakes(project, entry),
     run: (project) => applyToSelection(project, entry),

@@ -5,6 +5,7 @@ test.each<[string, string[], string[]]>([
   ["", [], ["Color Presets", "Audio Effects", "Video Effects", "Video Transitions", "Animations"]],
   ["hue", [], ["Video Effects", " Color", "  Hue Rotate"]],
   [" Cross dis", [], ["Video Transitions", " Dissolve", "  Cross Dissolve"]],
+  ["zoom out", [], ["Animations", " Out", "  Grow", "  Shrink"]],
   ["no such thing", [], []],
   [
     "",

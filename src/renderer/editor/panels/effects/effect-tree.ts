@@ -1,3 +1,4 @@
+import { holdsWords } from "../../commands/search/holds-words"
 import { CATALOG, type EffectEntry, FOLDERS } from "../../elements/effects/catalog"
 
 /** A folder, by its path, or an effect. Either stays the same however often the rows are asked for. */
@@ -5,13 +6,10 @@ export type EffectRow = string | EffectEntry
 
 /** The rows on show. A search opens every folder that holds something that it finds. */
 export function effectRows(query: string, open: ReadonlySet<string>): EffectRow[] {
-  const words = query.trim().toLowerCase().split(/\s+/).filter(Boolean)
-  const found = CATALOG.filter(({ path, name }) => {
-    const text = [...path, name].join(" ").toLowerCase()
-    return words.every((word) => text.includes(word))
-  })
+  const isSearch = query.trim() !== ""
+  const found = CATALOG.filter(({ path, name, words = "" }) => holdsWords([...path, name, words].join(" "), query))
   const folder = (path: string, within: () => EffectRow[]) =>
-    words.length > 0 || open.has(path) ? [path, ...within()] : [path]
+    isSearch || open.has(path) ? [path, ...within()] : [path]
 
   return FOLDERS.flatMap((name) => {
     const own = found.filter(({ path }) => path[0] === name)
