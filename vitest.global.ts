@@ -4,7 +4,7 @@ import { mkdir, mkdtemp, rm, statfs, writeFile } from "node:fs/promises"
 import { freemem, tmpdir } from "node:os"
 import { join } from "node:path"
 import { promisify } from "node:util"
-import { offerSharedBrowsers } from "./src/shell/loopback/shared-browser"
+import { offerSharedBrowsers } from "./src/shell/loopback/test-shared-browser"
 
 /** Far more than a run has in its folder at once. */
 const ROOM_IN_MEMORY = 4 * 2 ** 30

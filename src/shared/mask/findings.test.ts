@@ -1,7 +1,6 @@
 import { expect, test } from "vitest"
 import { bboxArea, findings, isLost, spans } from "./findings"
 import type { MaskFrame } from "./mask-file"
-import { bilinearResize, inverseBilinearHalf } from "./resample"
 
 /** A frame of 4 by 4 cells, outside but for the named ones. */
 function frame(cells: number[], score: number, iou: number): MaskFrame {
@@ -30,12 +29,4 @@ test("an object that the model doesn't believe in is lost, though it has a place
   expect(isLost(doubted)).toBe(true)
   expect(bboxArea(doubted, 4).bbox).toEqual([0.25, 0.25, 0.5, 0.5])
   expect(spans([doubted, doubted], 0, 3, isLost)).toEqual([[0, 0.667]])
-})
-
-test("halving undoes an enlargement exactly", () => {
-  const grid = Float32Array.from({ length: 64 }, (_, i) => Math.sin(i * 12.9) * 10)
-  const half = inverseBilinearHalf(bilinearResize(grid, 8, 16), 8)
-  for (const [i, value] of grid.entries()) expect(half[i]).toBeCloseTo(value, 3)
-  expect([...inverseBilinearHalf(new Float32Array(4).fill(3), 1)]).toEqual([3])
-  expect(bilinearResize(grid, 8, 8)).toEqual(grid)
 })

@@ -9,7 +9,7 @@ import { browserSwitches } from "../browser/switches"
 import type { Line } from "../calls/page-line"
 import type { Page } from "../shell"
 import { createLoopback, type Loopback } from "./loopback"
-import { launchBrowser, openSharedContext } from "./shared-browser"
+import { launchBrowser, openSharedContext } from "./test-shared-browser"
 
 const LONGEST_WAIT_MS = 60_000
 

@@ -60,22 +60,13 @@ const NOTHING: BeatAnalysis = {
   downbeats: [],
 }
 
-export function analyzeBeats(samples: Float32Array, rate = BEAT_RATE, options: BeatOptions = {}): BeatAnalysis {
-  const steps = analyse(samples, rate, options)
-  for (;;) {
-    const { done, value } = steps.next()
-    if (done) return value
-  }
-}
-
-/** The same, while the process goes on with its other work. */
-export async function analyzeBeatsInSlices(
+/** Works in slices, between which the process goes on with its other work. */
+export async function analyzeBeats(
   samples: Float32Array,
-  rate: number,
-  options: BeatOptions,
+  options: BeatOptions = {},
   signal?: AbortSignal,
 ): Promise<BeatAnalysis> {
-  const steps = analyse(samples, rate, options)
+  const steps = analyse(samples, BEAT_RATE, options)
   let sliceStartMs = Number.NEGATIVE_INFINITY
   for (;;) {
     const { done, value } = steps.next()

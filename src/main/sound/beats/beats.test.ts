@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { analyzeBeats, analyzeBeatsInSlices, BEAT_RATE } from "./analyze-beats"
+import { analyzeBeats, BEAT_RATE } from "./analyze-beats"
 import { joined, piecesOf } from "./pieces"
 import { band, beatsAt, type Hit, play } from "./test-music"
 
@@ -13,9 +13,9 @@ const click = (time: number, level = 0.3, hz = 1000): Hit => ({ time, hz, level,
 
 test.each([50, 72, 120, 133.33, 174, 220])(
   "clicks at %f BPM are found to a few milliseconds, with their bars",
-  (bpm) => {
+  async (bpm) => {
     const played = beatsAt(bpm, 0.5, 24)
-    const found = analyzeBeats(
+    const found = await analyzeBeats(
       play(
         24,
         played.map((time, k) => click(time, k % 4 === 0 ? 0.6 : 0.3)),
@@ -30,7 +30,7 @@ test.each([50, 72, 120, 133.33, 174, 220])(
   },
 )
 
-test("three beats make a bar where the music says so, a pickup moves it, and clicks that are all alike have none", () => {
+test("three beats make a bar where the music says so, a pickup moves it, and clicks that are all alike have none", async () => {
   const played = beatsAt(100, 0.5, 24)
   const marked = (isFirst: (k: number) => boolean) =>
     analyzeBeats(
@@ -39,18 +39,18 @@ test("three beats make a bar where the music says so, a pickup moves it, and cli
         played.map((time, k) => click(time, 0.3, isFirst(k) ? 2500 : 1000)),
       ),
     )
-  const waltz = marked((k) => k % 3 === 0)
+  const waltz = await marked((k) => k % 3 === 0)
   expect(waltz.meter).toBe(3)
   expect(waltz.downbeats[0]).toBeCloseTo(0.5, 2)
-  expect(marked((k) => k % 4 === 2).downbeats[0]).toBeCloseTo(0.5 + 1.2, 2)
-  expect(marked(() => false)).toMatchObject({ meter: null, downbeats: [], downbeatConfidence: 0 })
+  expect((await marked((k) => k % 4 === 2)).downbeats[0]).toBeCloseTo(0.5 + 1.2, 2)
+  expect(await marked(() => false)).toMatchObject({ meter: null, downbeats: [], downbeatConfidence: 0 })
 })
 
 test.each([60, 95, 124, 170])(
   "a band at %i BPM is not taken for one twice as fast, and its bars begin with the chords",
-  (bpm) => {
+  async (bpm) => {
     const played = beatsAt(bpm, 0.3, 40)
-    const found = analyzeBeats(play(40, band(played)))
+    const found = await analyzeBeats(play(40, band(played)))
     expect(found.tempo).toBeCloseTo(bpm, 0.9)
     expect(missed(found.beats, played)).toSatisfy(({ mean, worst }) => mean < 0.009 && worst < 0.012)
     expect(found.meter).toBe(4)
@@ -63,15 +63,15 @@ test.each([60, 95, 124, 170])(
   },
 )
 
-test("beats stay within a frame through swing, a quiet bridge and a change of tempo", () => {
+test("beats stay within a frame through swing, a quiet bridge and a change of tempo", async () => {
   const swung = beatsAt(104, 0.4, 50)
   const hits = band(swung, { swing: 1 / 6 }).map((hit) =>
     hit.time > 20 && hit.time < 30 ? { ...hit, level: hit.level / 8 } : hit,
   )
-  expect(missed(analyzeBeats(play(50, hits)).beats, swung).worst).toBeLessThan(1 / 30)
+  expect(missed((await analyzeBeats(play(50, hits))).beats, swung).worst).toBeLessThan(1 / 30)
 
   const changing = [...beatsAt(100, 0.4, 20), ...beatsAt(130, 20.2, 40)]
-  const found = analyzeBeats(
+  const found = await analyzeBeats(
     play(
       40,
       changing.map((time) => click(time)),
@@ -83,30 +83,32 @@ test("beats stay within a frame through swing, a quiet bridge and a change of te
   expect(found.tempoRange![1]).toBeCloseTo(130, -0.5)
 })
 
-test("music that begins on a beat has it at 0, and one that waits for a beat has none there", () => {
-  const first = (from: number) => analyzeBeats(play(20, band(beatsAt(120, from, 20)))).beats[0]
-  expect([first(0), first(0.5)]).toEqual([0, expect.closeTo(0.5, 1)])
+test("music that begins on a beat has it at 0, and one that waits for a beat has none there", async () => {
+  const first = async (from: number) => (await analyzeBeats(play(20, band(beatsAt(120, from, 20))))).beats[0]
+  expect([await first(0), await first(0.5)]).toEqual([0, expect.closeTo(0.5, 1)])
 })
 
-test("two songs with silence between them are two pieces, and a pause in one is none", () => {
+test("two songs with silence between them are two pieces, and a pause in one is none", async () => {
   const songs = (silence: number) => play(60, [...band(beatsAt(100, 0, 25)), ...band(beatsAt(130, 25 + silence, 59))])
   expect(piecesOf(songs(2), BEAT_RATE, 4)).toHaveLength(1)
   const sound = songs(10)
   const pieces = piecesOf(sound, BEAT_RATE, 4)
-  const found = pieces.map((piece) => ({
-    ...piece,
-    beats: analyzeBeats(sound.subarray(piece.start * BEAT_RATE, piece.end * BEAT_RATE)),
-  }))
+  const found = await Promise.all(
+    pieces.map(async (piece) => ({
+      ...piece,
+      beats: await analyzeBeats(sound.subarray(piece.start * BEAT_RATE, piece.end * BEAT_RATE)),
+    })),
+  )
   const { beats, tempoRange, steady } = joined(found)
   expect(missed(beats, [...beatsAt(100, 0, 25), ...beatsAt(130, 35, 59)]).worst).toBeLessThan(0.02)
   expect(tempoRange).toEqual([expect.closeTo(100, 0), expect.closeTo(130, 0)])
   expect(steady).toBe(false)
 })
 
-test("what has no beat says so", () => {
-  expect(analyzeBeats(new Float32Array(8 * BEAT_RATE))).toMatchObject({ tempo: null, beats: [], confidence: 0 })
-  const noise = analyzeBeats(play(20, [], { noise: 0.3 }))
-  const chord = analyzeBeats(
+test("what has no beat says so", async () => {
+  expect(await analyzeBeats(new Float32Array(8 * BEAT_RATE))).toMatchObject({ tempo: null, beats: [], confidence: 0 })
+  const noise = await analyzeBeats(play(20, [], { noise: 0.3 }))
+  const chord = await analyzeBeats(
     play(
       20,
       [220, 277, 330].map((hz) => ({ time: 0, hz, level: 0.2, decay: 60 })),
@@ -115,7 +117,7 @@ test("what has no beat says so", () => {
   expect([noise, chord].every(({ confidence }) => confidence < 0.4)).toBe(true)
 })
 
-test("in slices the answer is the same, other work goes on meanwhile, and it can be canceled", async () => {
+test("other work goes on meanwhile, and it can be canceled", async () => {
   const music = play(60, band(beatsAt(110, 0.3, 60)))
   let [turns, longestMs, lastMs] = [0, 0, performance.now()]
   const timer = setInterval(() => {
@@ -124,11 +126,10 @@ test("in slices the answer is the same, other work goes on meanwhile, and it can
     lastMs = now
     turns++
   }, 1)
-  const found = await analyzeBeatsInSlices(music, BEAT_RATE, {})
+  await analyzeBeats(music)
   clearInterval(timer)
-  expect(found).toEqual(analyzeBeats(music))
   expect(turns).toBeGreaterThan(5)
-  await expect(analyzeBeatsInSlices(music, BEAT_RATE, {}, AbortSignal.abort())).rejects.toMatchObject({
+  await expect(analyzeBeats(music, {}, AbortSignal.abort())).rejects.toMatchObject({
     code: "canceled",
   })
 })

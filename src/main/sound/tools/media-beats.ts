@@ -9,7 +9,7 @@ import { ffmpegFailure } from "../../media/ffmpeg"
 import { pcmArgs } from "../../media/sound/decode"
 import { streamSamples } from "../../media/sound/samples"
 import {
-  analyzeBeatsInSlices,
+  analyzeBeats,
   BEAT_RATE,
   type BeatAnalysis,
   DEFAULT_MAX_TEMPO,
@@ -72,7 +72,7 @@ export const mediaBeats = (places: MediaPlaces) =>
       const pieces: (Piece & { beats: BeatAnalysis })[] = []
       for (const piece of separatePieces(samples)) {
         const sound = samples.subarray(piece.start * BEAT_RATE, piece.end * BEAT_RATE)
-        const beats = await analyzeBeatsInSlices(sound, BEAT_RATE, { minTempo, maxTempo }, signal)
+        const beats = await analyzeBeats(sound, { minTempo, maxTempo }, signal)
         pieces.push({ ...piece, beats })
       }
       const found = joined(pieces)

@@ -3,7 +3,7 @@ import type { HTTPResponse } from "puppeteer-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { frameNumber, testFolder } from "../../../main/media/test-media"
 import { type AppPage, openAppPage } from "../test-host/app-page"
-import { ATTACKS } from "./attacks"
+import { ATTACKS } from "./test-attacks"
 import type * as testPage from "./test-page"
 import type { Tree } from "./test-page"
 

@@ -1,7 +1,7 @@
 import { InferenceSession, Tensor, type TypedTensor } from "onnxruntime-web/webgpu"
-import { inverseBilinearHalf } from "../../../../shared/mask/resample"
 import type { Backend, Prompt, SamFile, SamGraph } from "../../../../shared/worker/masks"
 import { type Constants, readConstants } from "./constants"
+import { halvedLogits } from "./halve"
 import { readInitializer } from "./initializer"
 import { MEMORY_CHANNELS, type Memory, MemoryBank } from "./memory"
 
@@ -142,7 +142,7 @@ export class Sam2 {
   #atGrid(mask: Float32Array): Float32Array {
     const side = this.side / 4
     if (side === DECODER_SIDE) return mask.slice()
-    if (side === DECODER_SIDE / 2) return inverseBilinearHalf(mask, side)
+    if (side === DECODER_SIDE / 2) return halvedLogits(mask, side)
     const wanted = `${side}×${side} mask from its ${DECODER_SIDE}×${DECODER_SIDE} decoder output`
     throw new Error(`SAM cannot produce a ${wanted}.`)
   }

@@ -1,28 +1,8 @@
-// Square grids of logits from one size to another.
-
-/** Between cells the logits change evenly; beyond the outermost they stay. */
-export function bilinearResize(logits: Float32Array, n: number, size: number): Float32Array {
-  if (size === n) return logits.slice()
-  const places = Array.from({ length: size }, (_, i) => {
-    const at = Math.max(0, ((i + 0.5) * n) / size - 0.5)
-    const low = Math.floor(at)
-    return { low, high: Math.min(low + 1, n - 1), weight: at - low }
-  })
-  const resized = new Float32Array(size * size)
-  for (const [y, { low: top, high: bottom, weight: down }] of places.entries()) {
-    for (const [x, { low, high, weight }] of places.entries()) {
-      const along = (row: number) => logits[row * n + low]! * (1 - weight) + logits[row * n + high]! * weight
-      resized[y * size + x] = along(top) * (1 - down) + along(bottom) * down
-    }
-  }
-  return resized
-}
-
 /**
- * The grid of n by n whose enlargement to twice its size is `logits`. A pair of neighbours there sums to a quarter of
+ * The grid of n by n whose bilinear enlargement to twice its size is `logits`. A pair of neighbours there sums to a quarter of
  * the cell before, one and a half of its own cell and a quarter of the next: as many equations as there are cells.
  */
-export function inverseBilinearHalf(logits: Float32Array, n: number): Float32Array {
+export function halvedLogits(logits: Float32Array, n: number): Float32Array {
   const rows = new Float64Array(2 * n * n)
   for (let y = 0; y < 2 * n; y++) solveLine(n, logits.subarray(2 * n * y), 1, rows.subarray(n * y), 1)
   const half = new Float32Array(n * n)
