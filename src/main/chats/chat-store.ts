@@ -1,7 +1,6 @@
 import type { ChatMeta, PublicChat } from "../../shared/chat/chat"
 import { type ChatEvent, notice } from "../../shared/chat/event"
 import { isPersisted } from "../../shared/chat/fold"
-import { readTranscript, type StoredTranscript } from "../../shared/chat/read-transcript"
 import type { ChatRequest, HarnessId, Item, ReviewItem, UserItem } from "../../shared/chat/transcript"
 import { FolderGate } from "../harness/folder-rule/gate"
 import { harnessLabel } from "../harness/harnesses"
@@ -10,6 +9,7 @@ import { log } from "../log/log"
 import type { OutsideWriter } from "../projects/source/user-edits"
 import type { Attachments } from "./attachments"
 import { ChatFiles, unknownChat } from "./chat-files"
+import { readTranscript, type StoredTranscript } from "./read-transcript"
 import type { Turn } from "./turn"
 
 /** Before all that a log of edits can tell. */

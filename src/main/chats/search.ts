@@ -1,7 +1,7 @@
 import type { PublicChat } from "../../shared/chat/chat"
-import { readTranscript } from "../../shared/chat/read-transcript"
 import type { TextItem, UserItem } from "../../shared/chat/transcript"
 import { type Chat, type ChatStore, publicChat } from "./chat-store"
+import { readTranscript } from "./read-transcript"
 
 // What agents ask of the person's other chats. There is no index: chats are read newest first until enough is found.
 

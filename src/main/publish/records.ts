@@ -2,12 +2,12 @@ import { isRecord } from "../../shared/is-record"
 import type { Platform } from "../../shared/publish/draft"
 import { type PublishRecord, RECORDS_FILE } from "../../shared/publish/job"
 import { isScheduled } from "../../shared/publish/schedule"
-import type { VideoDates } from "../../shared/publish/video-dates"
 import { jsonText, parseJsonStrict, requireObject } from "../files/content/json"
 import { ifUnreadable } from "../files/if-missing"
 import { ownFile, readOwn } from "../files/project/own-files"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/writing/write-file"
+import type { VideoDates } from "./video-dates"
 
 // What a project published lies in its folder and travels with it.
 

@@ -8,11 +8,11 @@ import {
   publishInstant,
   scheduleLabel,
 } from "../../shared/publish/schedule"
-import { firstOf } from "../../shared/publish/video-dates"
 import { within } from "../../shared/within"
 import { log } from "../log/log"
 import { type DateUses, followVideo, sayDate, videoPlan } from "./dates"
 import { publishedOf, recordsOf } from "./records"
+import { firstOf } from "./video-dates"
 import type { VideoState, YouTubeApi } from "./youtube/api"
 import { bare, YouTubeError } from "./youtube/errors"
 import { isWaiting } from "./youtube/own-video"

@@ -1,6 +1,6 @@
-import { transcriptDigest } from "../../../shared/chat/digest"
 import type { Item } from "../../../shared/chat/transcript"
 import type { SeenEdits } from "../../projects/source/user-edits"
+import { transcriptDigest } from "./digest"
 
 // How a message is laid out for an agent: the person's words, what they attached, and what the app knows besides.
 

@@ -1,7 +1,7 @@
 import { Index, Show } from "solid-js"
-import type { HistoryEntry } from "../../../shared/research/history"
 import { Spinner } from "../chat/view/spinner"
 import { Icon } from "../ui/icon"
+import type { HistoryEntry } from "./history"
 import styles from "./history-tab.module.css"
 import type { Research } from "./research"
 import { counted, runDate } from "./wording"

@@ -1,8 +1,8 @@
 import { type Accessor, createMemo, createResource, createSignal } from "solid-js"
 import type { PublicChat } from "../../../shared/chat/chat"
-import { type HistoryEntry, researchHistory } from "../../../shared/research/history"
 import type { RunSummary, Topic } from "../../../shared/research/run"
 import { bridge } from "../../host/bridge"
+import { type HistoryEntry, researchHistory } from "./history"
 import { openingRun } from "./opening-run"
 
 /** What the person chose to see; nothing stands for the latest. */

@@ -1,6 +1,6 @@
-import { compactedNotice } from "../../../../shared/chat/agent-failures"
 import { collectResult, summarizeInput, truncateDetail } from "../../../../shared/chat/tool-text"
 import { type Item, newItemId, type ToolItem } from "../../../../shared/chat/transcript"
+import { compactedNotice } from "../../agent-failures"
 import { OURS } from "../../cage/scripts"
 import { type Fields, fieldsOf, listOf, recordsOf, textOf } from "../../lenient"
 

@@ -1,7 +1,7 @@
-import { isAuthFailure } from "../../../../shared/chat/agent-failures"
 import { notice } from "../../../../shared/chat/event"
 import { mcpTokenEnv } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"
+import { isAuthFailure } from "../../agent-failures"
 import { type AgentProcess, startRpc } from "../../agent-process"
 import { inCage, isCageable } from "../../cage/enter"
 import type { JsonRpcPeer } from "../../json-rpc"

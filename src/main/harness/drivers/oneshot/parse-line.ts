@@ -1,7 +1,7 @@
-import { compactedNotice } from "../../../../shared/chat/agent-failures"
 import { type ChatEvent, notice } from "../../../../shared/chat/event"
 import { collectResult, summarizeInput, toolTitle, truncateDetail } from "../../../../shared/chat/tool-text"
 import { type Item, newItemId, type ToolItem } from "../../../../shared/chat/transcript"
+import { compactedNotice } from "../../agent-failures"
 import { type Fields, fieldsOf, listOf, recordsOf, textOf } from "../../lenient"
 import { claudeTool, toolResult } from "../claude/item-feed"
 import { commandLine } from "../codex/items"

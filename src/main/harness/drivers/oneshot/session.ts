@@ -1,7 +1,7 @@
 import { dirname } from "node:path"
-import { isAuthFailure, isResumeFailure } from "../../../../shared/chat/agent-failures"
 import { mcpTokenEnv } from "../../../endpoint/token"
 import { agentEnv } from "../../agent-env"
+import { isAuthFailure, isResumeFailure } from "../../agent-failures"
 import { AgentProcess } from "../../agent-process"
 import { inCage, isCageable } from "../../cage/enter"
 import { ShellSandbox } from "../../folder-rule/shell-sandbox"

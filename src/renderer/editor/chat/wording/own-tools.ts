@@ -1,5 +1,5 @@
-import { channelName } from "../../../../shared/research/channel-name"
 import { fileNameOf } from "../session/draft"
+import { channelName } from "./channel-name"
 import { type Phrase, type ToolKind, textIn, type Verbs } from "./words"
 
 type Subject = (input: unknown) => string | undefined

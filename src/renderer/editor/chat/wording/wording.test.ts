@@ -1,6 +1,7 @@
 import { expect, test } from "vitest"
-import type { ToolItem } from "../../../../shared/chat/transcript"
+import type { ReviewFinding, ToolItem } from "../../../../shared/chat/transcript"
 import { explainError } from "./explain-error"
+import { findingCount, findingTime, orderedFindings } from "./findings"
 import { describeTool, summarizeCalls } from "./tool-words"
 
 const call = (name: string, input?: unknown, more: Partial<ToolItem> = {}): ToolItem => {
@@ -84,4 +85,18 @@ test.each([
 ])("%s", (text, title, actions) => {
   const explained = explainError(text, { id: "claude", label: "Claude Code", hasModels: true })
   expect([explained.title, explained.actions.join(" ")]).toEqual([title, actions])
+})
+
+test("findings are worded, the worst first", () => {
+  expect([null, 3, 72.5, 9.96, 119.97].map(findingTime)).toEqual(["Whole edit", "0:03", "1:12.5", "0:10", "2:00"])
+  const finding = (severity: ReviewFinding["severity"], time: number | null): ReviewFinding => ({
+    ...{ severity, time, type: "audio", problem: "p", fix: "f" },
+  })
+  const found = [finding("minor", 1), finding("major", 9), finding("major", null), finding("minor", null)]
+  expect(orderedFindings(found)).toEqual([2, 1, 3, 0].map((n) => found[n]))
+  expect([findingCount(found), findingCount(found.slice(0, 1)), findingCount([])]).toEqual([
+    "2 major, 2 minor",
+    "1 minor",
+    "",
+  ])
 })

@@ -1,4 +1,4 @@
-import { onFirstUse } from "../../../../shared/on-first-use"
+import { onFirstUse } from "../../ui/on-first-use"
 
 export type ProjectSort = "opened" | "name"
 

@@ -4,7 +4,7 @@ import type { Rect } from "../../../../runtime/draw/box"
 import type { Point } from "../../../../runtime/draw/matrix"
 import type { Line, TextLayout, Token } from "../../../../runtime/text/layout"
 import type { TextStyle } from "../../../../runtime/text/style"
-import { onFirstUse } from "../../../../shared/on-first-use"
+import { onFirstUse } from "../../ui/on-first-use"
 
 /** How wide letters are drawn. */
 export type WidthOf = (style: TextStyle, chars: string) => number

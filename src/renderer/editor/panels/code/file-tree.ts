@@ -1,6 +1,6 @@
 // The project's files as a tree of folders.
 
-import { onFirstUse } from "../../../../shared/on-first-use"
+import { onFirstUse } from "../../ui/on-first-use"
 
 interface TreeNode {
   name: string

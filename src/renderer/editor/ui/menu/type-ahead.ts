@@ -1,4 +1,4 @@
-import { onFirstUse } from "../../../../shared/on-first-use"
+import { onFirstUse } from "../on-first-use"
 
 /** Letters that follow each other closer than that are one word. */
 const SAME_WORD_MS = 700

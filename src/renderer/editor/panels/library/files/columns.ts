@@ -1,7 +1,7 @@
 import type { Asset } from "../../../../../shared/media/library"
 import { round } from "../../../../../shared/numbers"
-import { onFirstUse } from "../../../../../shared/on-first-use"
 import { codecName, shortDuration } from "../../../elements/media-facts"
+import { onFirstUse } from "../../../ui/on-first-use"
 import { assetName, type SortKey } from "../order/sort-assets"
 
 export interface Column {

@@ -1,7 +1,7 @@
 import type { Asset } from "../../../../../shared/media/library"
 import { srcFileName } from "../../../../../shared/media/src-name"
-import { onFirstUse } from "../../../../../shared/on-first-use"
 import { codecName } from "../../../elements/media-facts"
+import { onFirstUse } from "../../../ui/on-first-use"
 
 const SORT_KEYS = ["name", "duration", "fps", "size", "codec", "audio", "modified"] as const
 

@@ -1,4 +1,4 @@
-import { beginningOf } from "../beginning"
+import { beginningOf } from "../../../../shared/beginning"
 
 const LONGEST = 80
 const CHANNEL_ID = /^UC[\w-]{22}$/

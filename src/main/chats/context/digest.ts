@@ -1,7 +1,7 @@
 // A conversation written out as text, for an agent that was not there.
 
-import { shorten } from "./tool-text"
-import type { Item } from "./transcript"
+import { shorten } from "../../../shared/chat/tool-text"
+import type { Item } from "../../../shared/chat/transcript"
 
 /** So many items, the last ones, are written in full. */
 const TAIL = 40

@@ -1,6 +1,6 @@
 // How a review's findings read.
 
-import type { ReviewFinding } from "./transcript"
+import type { ReviewFinding } from "../../../../shared/chat/transcript"
 
 /** The moment of a finding, to a tenth of a second. */
 export function findingTime(time: number | null): string {

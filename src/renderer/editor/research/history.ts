@@ -1,5 +1,5 @@
-import { groupBy } from "../group-by"
-import type { RunSummary } from "./run"
+import { groupBy } from "../../../shared/group-by"
+import type { RunSummary } from "../../../shared/research/run"
 
 // A research chat hands in as many sets of topics as it is asked for, and stands as one entry in the history of research.
 

@@ -1,10 +1,10 @@
 // Reads a chat's file back: one event to a line, of this format or the first one.
 
-import { isRecord } from "../is-record"
-import type { ChatEvent } from "./event"
-import { finalizeOpen, type Transcript } from "./fold"
-import { summarizeInput, toolTitle } from "./tool-text"
-import type { Item, ToolItem, TurnStatus } from "./transcript"
+import type { ChatEvent } from "../../shared/chat/event"
+import { finalizeOpen, type Transcript } from "../../shared/chat/fold"
+import { summarizeInput, toolTitle } from "../../shared/chat/tool-text"
+import type { Item, ToolItem, TurnStatus } from "../../shared/chat/transcript"
+import { isRecord } from "../../shared/is-record"
 
 export interface StoredTranscript extends Transcript {
   /** The turn that the file tells of last; without a status it never ended. */
