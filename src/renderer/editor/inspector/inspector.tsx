@@ -1,7 +1,7 @@
 import { createMemo, Match, Show, Switch } from "solid-js"
 import type { SceneNode } from "../../../runtime/scene/node"
 import type { EditorProject } from "../project/editor-project"
-import { FieldGestures } from "../ui/fields/number-field"
+import { FieldGestures } from "../ui/fields/numbers/number-field"
 import { ElementPanel } from "./element/element-panel"
 import styles from "./inspector.module.css"
 import { createProperties, PropertiesProvider } from "./properties"

@@ -6,7 +6,7 @@ import type { EditorProject } from "../project/editor-project"
 import type { Gesture } from "../project/edits/gesture"
 import type { Picture } from "../project/picture/picture"
 import type { KeyCtl } from "../ui/fields/key-toggle"
-import type { Gestures } from "../ui/fields/number-field"
+import type { Gestures } from "../ui/fields/numbers/number-field"
 import { type Prop, usualOf } from "./props/prop"
 
 type Edits = Parameters<Gesture["change"]>[0]

@@ -6,7 +6,7 @@ import { SettingsPlace } from "../commands/settings/setting"
 import { openProject } from "../project/open-project"
 import { project, route } from "../project/route"
 import { Button } from "../ui/buttons/button"
-import { TextBox } from "../ui/fields/text-box"
+import { TextBox } from "../ui/fields/text/text-box"
 import { currentSection } from "./current-section"
 import styles from "./settings-page.module.css"
 

@@ -5,7 +5,7 @@ import { clamp, round } from "../../../../shared/numbers"
 import { pendingAddress } from "../../../../shared/source/address"
 import type { Props } from "../../../../shared/source/edits"
 import type { EditorProject } from "../../project/editor-project"
-import { catchTyping } from "../../ui/fields/early-typing"
+import { catchTyping } from "../../ui/fields/text/early-typing"
 import { sceneToFill } from "../new-layer"
 import { topSpot } from "../top-spot"
 

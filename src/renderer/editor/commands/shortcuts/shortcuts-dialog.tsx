@@ -2,7 +2,7 @@ import { createSignal, For, Show } from "solid-js"
 import { setShortcutsOpen } from "../../layout/shell"
 import { Button } from "../../ui/buttons/button"
 import { Dialog } from "../../ui/dialog/dialog"
-import { TextBox } from "../../ui/fields/text-box"
+import { TextBox } from "../../ui/fields/text/text-box"
 import { filterShortcuts, shortcutSections } from "./sections"
 import styles from "./shortcuts-dialog.module.css"
 

@@ -1,7 +1,7 @@
 import { Show } from "solid-js"
 import type { Label } from "../../../../shared/plan/labels"
 import { mediaUrl } from "../../../host/media-url"
-import { NameEdit } from "../../ui/fields/name-edit"
+import { NameEdit } from "../../ui/fields/text/name-edit"
 import { Icon } from "../../ui/icon"
 import { PathText } from "../../ui/lists/path-text"
 import { walkRows } from "../../ui/lists/walk-rows"

@@ -1,7 +1,7 @@
 import { createSignal, For, Show } from "solid-js"
 import { bridge } from "../../../host/bridge"
 import { Button, IconButton } from "../../ui/buttons/button"
-import { TextBox } from "../../ui/fields/text-box"
+import { TextBox } from "../../ui/fields/text/text-box"
 import { Icon } from "../../ui/icon"
 import { Select } from "../../ui/menu/select"
 import { attempt, errText } from "../../ui/toast"

@@ -1,6 +1,6 @@
 import { createSignal, onCleanup, onMount } from "solid-js"
 import { Button } from "../../ui/buttons/button"
-import { TextBox } from "../../ui/fields/text-box"
+import { TextBox } from "../../ui/fields/text/text-box"
 import { ellipsizeStart } from "../file-path"
 import { Setting } from "./setting"
 

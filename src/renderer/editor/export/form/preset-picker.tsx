@@ -1,6 +1,6 @@
 import { createSignal, Show } from "solid-js"
 import { Button } from "../../ui/buttons/button"
-import { TextBox } from "../../ui/fields/text-box"
+import { TextBox } from "../../ui/fields/text/text-box"
 import { Select } from "../../ui/menu/select"
 import { errText } from "../../ui/toast"
 import styles from "./preset-picker.module.css"

@@ -10,8 +10,8 @@ import { clamp } from "../../../../shared/numbers"
 import type { Picture } from "../../project/picture/picture"
 import { Button } from "../../ui/buttons/button"
 import { Checkbox } from "../../ui/fields/checkbox"
-import { readNumber } from "../../ui/fields/number"
-import { TextBox } from "../../ui/fields/text-box"
+import { readNumber } from "../../ui/fields/numbers/number"
+import { TextBox } from "../../ui/fields/text/text-box"
 import {
   type Capabilities,
   CODEC_LABELS,

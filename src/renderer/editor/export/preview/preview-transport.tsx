@@ -6,7 +6,7 @@ import { markedRange } from "../../monitor/marks/marks"
 import { Scrub } from "../../monitor/time-bar/scrub"
 import type { EditorProject } from "../../project/editor-project"
 import { oneStop } from "../../ui/buttons/one-stop"
-import { TimecodeField } from "../../ui/fields/timecode-field"
+import { TimecodeField } from "../../ui/fields/numbers/timecode-field"
 import type { IconName } from "../../ui/icon"
 import styles from "./preview-transport.module.css"
 

@@ -1,6 +1,6 @@
 import { createEffect, createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js"
 import { Portal } from "solid-js/web"
-import { TextBox } from "../../ui/fields/text-box"
+import { TextBox } from "../../ui/fields/text/text-box"
 import { topLayer } from "../../ui/top-layer"
 import { fontFamilies, inItsFace, recentFonts } from "./font-families"
 import styles from "./font-menu.module.css"

@@ -1,7 +1,7 @@
 import { createSignal, Show } from "solid-js"
 import { Button } from "../../ui/buttons/button"
 import { Dialog } from "../../ui/dialog/dialog"
-import { TextBox } from "../../ui/fields/text-box"
+import { TextBox } from "../../ui/fields/text/text-box"
 import { Select } from "../../ui/menu/select"
 import { FRAME_FORMATS, FRAME_MAX, FRAME_MIN, type FrameSize, formatOf, reframeNote, validSide } from "./frame-formats"
 import styles from "./frame-size-dialog.module.css"

@@ -1,5 +1,5 @@
 import { For, Show } from "solid-js"
-import { ColorField } from "../../ui/fields/color-field"
+import { ColorField } from "../../ui/fields/colors/color-field"
 import { useProperties } from "../properties"
 import { Note, Section, Wide } from "../section"
 import { ControlField } from "./control-field"

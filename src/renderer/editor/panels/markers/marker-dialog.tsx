@@ -16,8 +16,8 @@ import type { Picture } from "../../project/picture/picture"
 import { Button } from "../../ui/buttons/button"
 import { Dialog } from "../../ui/dialog/dialog"
 import { Checkbox } from "../../ui/fields/checkbox"
-import { TextArea } from "../../ui/fields/text-area"
-import { TextBox } from "../../ui/fields/text-box"
+import { TextArea } from "../../ui/fields/text/text-area"
+import { TextBox } from "../../ui/fields/text/text-box"
 import styles from "./marker-dialog.module.css"
 
 /** Stands once in the project's page, and shows while a marker is being edited. */

@@ -1,7 +1,7 @@
 import { createSignal, For, Match, Show, Switch } from "solid-js"
 import type { EditorProject } from "../../project/editor-project"
 import { Button, IconButton } from "../../ui/buttons/button"
-import { TextBox } from "../../ui/fields/text-box"
+import { TextBox } from "../../ui/fields/text/text-box"
 import { Icon, type IconName } from "../../ui/icon"
 import { HeadActions } from "../../ui/lists/head-actions"
 import { Select } from "../../ui/menu/select"

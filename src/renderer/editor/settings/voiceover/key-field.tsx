@@ -1,7 +1,7 @@
 import { createSignal, Show } from "solid-js"
 import { SettingControls, SettingNote } from "../../commands/settings/setting"
 import { Button } from "../../ui/buttons/button"
-import { TextBox } from "../../ui/fields/text-box"
+import { TextBox } from "../../ui/fields/text/text-box"
 import type { Engine, Voiceover } from "./voiceover"
 import styles from "./voiceover.module.css"
 

@@ -1,6 +1,6 @@
 import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
 import { displayName } from "../../elements/names"
-import { NameEdit } from "../../ui/fields/name-edit"
+import { NameEdit } from "../../ui/fields/text/name-edit"
 import type { Timeline } from "../timeline"
 import styles from "./rename-field.module.css"
 

@@ -1,7 +1,7 @@
 import { type Accessor, Show } from "solid-js"
 import { laneName, renamed } from "../../lanes/state/lane-state"
 import type { Lane } from "../../lanes/tracks"
-import { NameEdit } from "../../ui/fields/name-edit"
+import { NameEdit } from "../../ui/fields/text/name-edit"
 import type { Timeline } from "../timeline"
 import styles from "./lane-head.module.css"
 

@@ -1,6 +1,6 @@
 import { Show } from "solid-js"
 import { timeFormat } from "../../project/playback/preferences"
-import { TimecodeField } from "../../ui/fields/timecode-field"
+import { TimecodeField } from "../../ui/fields/numbers/timecode-field"
 import { type Drag, dragOrClick } from "../../ui/pointer-drag"
 import { formatTime } from "../../ui/times/time-format"
 import type { Timeline } from "../timeline"

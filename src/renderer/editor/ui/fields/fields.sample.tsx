@@ -1,9 +1,9 @@
 import { createSignal, For } from "solid-js"
-import { ColorField } from "./color-field"
-import { FieldGestures, NumberField } from "./number-field"
+import { ColorField } from "./colors/color-field"
+import { FieldGestures, NumberField } from "./numbers/number-field"
 import { SelectField } from "./select-field"
 import { SrcField } from "./src-field"
-import { TextField } from "./text-field"
+import { TextField } from "./text/text-field"
 
 const FILES = [
   { path: "day/one.png", kind: "image" },

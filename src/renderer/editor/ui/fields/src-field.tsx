@@ -3,7 +3,7 @@ import type { MenuEntry } from "../menu/entries"
 import { MenuButton } from "../menu/menu-button"
 import { Field } from "./field"
 import styles from "./src-field.module.css"
-import { TextBox } from "./text-box"
+import { TextBox } from "./text/text-box"
 
 export interface LibraryFile {
   path: string

@@ -1,4 +1,4 @@
-import { catchTyping } from "../../ui/fields/early-typing"
+import { catchTyping } from "../../ui/fields/text/early-typing"
 
 export type TypedAhead = ReturnType<typeof typeAhead>
 

@@ -1,5 +1,5 @@
 import type { SceneNode } from "../../../../../runtime/scene/node"
-import { NumberField } from "../../../ui/fields/number-field"
+import { NumberField } from "../../../ui/fields/numbers/number-field"
 import { useProperties } from "../../properties"
 import { angleOf, offsetsOf, type ShadowPlace } from "./shadow-place"
 

@@ -1,6 +1,6 @@
 import type { SceneNode } from "../../../../../runtime/scene/node"
 import { Button } from "../../../ui/buttons/button"
-import { TextArea } from "../../../ui/fields/text-area"
+import { TextArea } from "../../../ui/fields/text/text-area"
 import { useProperties } from "../../properties"
 import { Wide } from "../../section"
 import styles from "./text-content.module.css"

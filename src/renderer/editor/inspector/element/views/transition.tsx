@@ -1,7 +1,7 @@
 import type { SceneNode } from "../../../../../runtime/scene/node"
 import { isRecord } from "../../../../../shared/is-record"
 import { TRANSITION_NAMES } from "../../../elements/effects/effect-types"
-import { NumberField } from "../../../ui/fields/number-field"
+import { NumberField } from "../../../ui/fields/numbers/number-field"
 import { SelectField } from "../../../ui/fields/select-field"
 import { useProperties } from "../../properties"
 import { data } from "../../props/prop"

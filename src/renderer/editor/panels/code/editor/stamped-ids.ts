@@ -1,6 +1,6 @@
 // A build gives an id to each element that has none, right into the source. For who is typing there that is no news.
 
-import type { Stretch } from "../../../ui/fields/text-difference"
+import type { Stretch } from "../../../ui/fields/text/text-difference"
 
 export interface Insertion {
   at: number

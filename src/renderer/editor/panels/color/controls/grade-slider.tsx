@@ -1,7 +1,7 @@
 import { type GradeNumber, gradeNumber } from "../../../../../runtime/grade/numbers"
 import { clamp, round } from "../../../../../shared/numbers"
-import { HotNumber } from "../../../ui/fields/hot-number"
 import { KeyToggle } from "../../../ui/fields/key-toggle"
+import { HotNumber } from "../../../ui/fields/numbers/hot-number"
 import { slideValue, type ValueGesture } from "../../../ui/fields/value-gesture"
 import type { Grading } from "../grading"
 import styles from "./controls.module.css"

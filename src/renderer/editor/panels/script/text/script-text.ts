@@ -3,8 +3,8 @@
 import { defaultKeymap, history, historyKeymap } from "@codemirror/commands"
 import { EditorState, Transaction } from "@codemirror/state"
 import { drawSelection, EditorView, keymap, placeholder } from "@codemirror/view"
-import { difference } from "../../../ui/fields/text-difference"
-import { LOOKS } from "../../../ui/fields/text-editor-looks"
+import { difference } from "../../../ui/fields/text/text-difference"
+import { LOOKS } from "../../../ui/fields/text/text-editor-looks"
 import { beatGutter, type MarkedBeat, markBeats } from "./beat-marks"
 import { LINE_LOOKS, type Lines, markPlaying } from "./line-looks"
 

@@ -1,6 +1,6 @@
 import { For, onMount, Show } from "solid-js"
 import { Button, IconButton } from "../../../ui/buttons/button"
-import { TextBox } from "../../../ui/fields/text-box"
+import { TextBox } from "../../../ui/fields/text/text-box"
 import { Empty } from "../../../ui/notices/empty"
 import { Progress } from "../../../ui/notices/progress"
 import { createLibrary, type Library } from "./library"

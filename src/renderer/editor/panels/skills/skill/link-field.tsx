@@ -1,6 +1,6 @@
 import { createSignal, onMount } from "solid-js"
 import { Button } from "../../../ui/buttons/button"
-import { TextBox } from "../../../ui/fields/text-box"
+import { TextBox } from "../../../ui/fields/text/text-box"
 import styles from "./link-field.module.css"
 
 const LINK = /^https?:\/\/\S+$/i

@@ -1,6 +1,6 @@
 import { onCleanup, useContext } from "solid-js"
+import { FieldGestures } from "../numbers/number-field"
 import styles from "./color-swatch.module.css"
-import { FieldGestures } from "./number-field"
 
 /** A colour that opens the system's picker. All colours that come up while that is open are one change. */
 export function ColorSwatch(props: {

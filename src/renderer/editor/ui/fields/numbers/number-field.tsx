@@ -1,10 +1,10 @@
 import { createContext, useContext } from "solid-js"
-import { type Drag, dragOrClick, keepPointer } from "../pointer-drag"
-import { Field } from "./field"
-import { type KeyCtl, KeyToggle } from "./key-toggle"
+import { type Drag, dragOrClick, keepPointer } from "../../pointer-drag"
+import { Field } from "../field"
+import { type KeyCtl, KeyToggle } from "../key-toggle"
+import { TextBox } from "../text/text-box"
 import { clampNumber, countable, numberText, readNumber, scrubbed } from "./number"
 import styles from "./number-field.module.css"
-import { TextBox } from "./text-box"
 
 /** What fields say of a drag that changes a value many times and counts as one change. */
 export interface Gestures {

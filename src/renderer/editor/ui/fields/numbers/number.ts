@@ -1,4 +1,4 @@
-import { clamp } from "../../../../shared/numbers"
+import { clamp } from "../../../../../shared/numbers"
 
 interface NumberRange {
   min?: number

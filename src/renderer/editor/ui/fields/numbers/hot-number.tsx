@@ -1,9 +1,9 @@
 import { createSignal, onMount, Show } from "solid-js"
-import { clamp, round } from "../../../../shared/numbers"
-import { dragOrClick, keepPointer } from "../pointer-drag"
+import { clamp, round } from "../../../../../shared/numbers"
+import { dragOrClick, keepPointer } from "../../pointer-drag"
+import { setOnce, type ValueGesture } from "../value-gesture"
 import styles from "./hot-number.module.css"
 import { typedNumber } from "./number"
-import { setOnce, type ValueGesture } from "./value-gesture"
 
 interface HotNumberProps {
   label: string

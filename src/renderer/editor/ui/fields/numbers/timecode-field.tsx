@@ -1,7 +1,7 @@
 import { createSignal, onMount } from "solid-js"
-import { formatTime, type TimeFormat } from "../times/time-format"
-import { parseTimecode } from "../times/typed-time"
-import { errText, notify } from "../toast"
+import { formatTime, type TimeFormat } from "../../times/time-format"
+import { parseTimecode } from "../../times/typed-time"
+import { errText, notify } from "../../toast"
 import styles from "./timecode-field.module.css"
 
 /** Shows a time in seconds, and goes to the one that is typed in its place. */

@@ -1,5 +1,5 @@
 import { type JSX, Show, splitProps } from "solid-js"
-import { Icon, type IconName } from "../icon"
+import { Icon, type IconName } from "../../icon"
 import styles from "./text-box.module.css"
 
 interface TextBoxProps extends JSX.InputHTMLAttributes<HTMLInputElement> {

@@ -1,4 +1,4 @@
-import { Field } from "./field"
+import { Field } from "../field"
 import { TextBox } from "./text-box"
 
 /** A text as it is typed; an empty one is absent. */

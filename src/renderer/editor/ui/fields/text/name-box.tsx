@@ -1,5 +1,5 @@
 import { onCleanup } from "solid-js"
-import { takeEscape } from "../escape"
+import { takeEscape } from "../../escape"
 import { TextBox } from "./text-box"
 
 /**

@@ -1,4 +1,4 @@
-import { parseColor } from "../../../../runtime/color"
+import { parseColor } from "../../../../../runtime/color"
 
 /** A colour as the system's picker knows it, which is without its alpha; black for what is none. */
 export function swatchHex(value: unknown): string {

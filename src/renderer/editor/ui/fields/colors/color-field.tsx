@@ -1,12 +1,12 @@
 import { Show } from "solid-js"
-import { Icon } from "../icon"
-import { errText, notify } from "../toast"
+import { Icon } from "../../icon"
+import { errText, notify } from "../../toast"
+import { Field } from "../field"
+import { type KeyCtl, KeyToggle } from "../key-toggle"
+import { TextBox } from "../text/text-box"
 import styles from "./color-field.module.css"
 import { ColorSwatch } from "./color-swatch"
-import { Field } from "./field"
-import { type KeyCtl, KeyToggle } from "./key-toggle"
 import { swatchHex } from "./swatch"
-import { TextBox } from "./text-box"
 
 interface ScreenPicker {
   open(): Promise<{ sRGBHex: string }>
