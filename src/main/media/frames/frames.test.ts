@@ -132,15 +132,17 @@ test("a picture is read upright, with its transparency, and in the colours that 
   expect((await read("job:glass", { path: glass, time: 0 }))!.data[3]).toBeCloseTo(127, -0.5)
   expect((await pixels(await grabFrame(glass, 0)))[3]).toBeCloseTo(127, -0.5)
 
-  const hd = "color=0xC03020:s=1280x720:d=0.1,format=rgb24,scale=out_color_matrix=bt709,format=yuv420p"
-  const untagged = await files.make("hd.mp4", ...source(hd), "-c:v", "libx264", "-qp", "1")
-  const [red, green, blue] = (await read("job:hd", { path: untagged, time: 0 }))!.data
-  for (const [is, was] of [
-    [red, 0xc0],
-    [green, 0x30],
-    [blue, 0x20],
-  ] as const)
-    expect(Math.abs(is! - was)).toBeLessThanOrEqual(2)
+  for (const [name, matrix, ...codec] of [
+    ["hd.mp4", "bt709", "-c:v", "libx264", "-qp", "1"],
+    ["photo.webp", "bt601", "-quality", "95"],
+    ["photo.tif", "bt601"],
+  ] as const) {
+    const graph = `color=0xC03020:s=1280x720:d=0.04,format=rgb24,scale=out_color_matrix=${matrix},format=yuv420p`
+    const path = await files.make(name, ...source(graph), ...codec)
+    const [red, green, blue] = (await read(`job:${name}`, { path, time: 0 }))!.data
+    const furthest = Math.max(Math.abs(red! - 0xc0), Math.abs(green! - 0x30), Math.abs(blue! - 0x20))
+    expect(furthest, name).toBeLessThanOrEqual(2)
+  }
 })
 
 test("a grabbed frame shows its film's colours in a browser, too", async () => {

@@ -21,6 +21,9 @@ export async function insertText(
   const { width, height } = frameSize(into.scene)
   const props = { start: round(start), end: round(start + STILL_SECONDS), ...newTextProps(width, height, at) }
   const early = catchTyping()
+  // The press that asked for the text would go on to give the focus to what was pressed.
+  const keepFocus = (event: MouseEvent) => event.preventDefault()
+  addEventListener("mousedown", keepFocus, { capture: true })
   try {
     const result = await project.edits.write(
       [{ kind: "insert", parent: into.parent, ...topSpot(project.timeline), tag: "text", props, text: "Text", source }],
@@ -33,6 +36,7 @@ export async function insertText(
     void project.timeline.view()?.showSelected()
     if (await isShown(project, text)) await project.canvas()?.editText(text, early.text)
   } finally {
+    removeEventListener("mousedown", keepFocus, { capture: true })
     early.end()
   }
 }

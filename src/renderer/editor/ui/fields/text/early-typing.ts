@@ -5,15 +5,5 @@ export function catchTyping() {
     "position: fixed; inset: 0 auto auto 0; width: 1px; height: 1px; opacity: 0; pointer-events: none"
   document.body.append(field)
   field.focus({ preventScroll: true })
-  // The press that asked for the field would go on to give the focus to what was pressed.
-  const keepFocus = (event: MouseEvent) => event.preventDefault()
-  addEventListener("mousedown", keepFocus, { capture: true })
-  return {
-    field,
-    text: () => field.value,
-    end() {
-      removeEventListener("mousedown", keepFocus, { capture: true })
-      field.remove()
-    },
-  }
+  return { field, text: () => field.value, end: () => field.remove() }
 }
