@@ -5,7 +5,7 @@ import { ifUnreadable } from "../files/if-missing"
 import { readOwn } from "../files/project/own-files"
 import { SKILL_NAME } from "../projects/settings"
 import { frontmatter } from "./frontmatter"
-import { DESC_MAX } from "./operations"
+import { DESC_MAX, SKILL } from "./operations"
 import {
   guardFolder,
   SCOPES,
@@ -81,13 +81,13 @@ async function skillsIn({ dir }: ScopeFolder, scope: SkillScope): Promise<(Skill
       .sort()
       .map(async (folder): Promise<(SkillEntry | BrokenSkill)[]> => {
         const place = { dir: join(dir, folder), scope }
-        const text = await readOwn(dir, join(folder, "SKILL.md")).catch(({ message }: Error) => ({ problem: message }))
+        const text = await readOwn(dir, join(folder, SKILL)).catch(({ message }: Error) => ({ problem: message }))
         if (text === null) return []
         if (typeof text === "object") return [{ folder, ...place, ...text }]
         const { name = "", description = "" } = frontmatter(text) ?? {}
         const problem = problemOf(text, name, description)
         if (problem) return [{ folder, ...place, problem }]
-        const path = join(place.dir, "SKILL.md")
+        const path = join(place.dir, SKILL)
         const entry = { name, description: beginningOf(description, DESC_MAX), path, ...place }
         return [{ ...entry, bundled: scope === "builtin" }]
       }),

@@ -5,6 +5,7 @@ import { frontmatter } from "./frontmatter"
 
 // What may be asked of a skill's text and files, and what is refused.
 
+export const SKILL = "SKILL.md"
 const SUPPORT_DIRS = ["references", "templates", "scripts", "assets", "motion", "examples"]
 
 const SKILL_MAX = 100_000

@@ -2,20 +2,19 @@ import { EventEmitter } from "node:events"
 import { constants } from "node:fs"
 import { cp, lstat, readdir, rename, rm, stat } from "node:fs/promises"
 import { join, relative, sep } from "node:path"
-import { ifMissing } from "../files/if-missing"
 import { exists, makeFolder } from "../files/paths"
 import { madeFiles } from "../files/project/made-files"
-import { ownFile, ownFolder, readOwn } from "../files/project/own-files"
+import { ownFile, readOwn } from "../files/project/own-files"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/writing/write-file"
 import { MemoryError } from "../memory/memory-error"
 import { type BrokenSkill, brokenSkills, type SkillEntry, skillCatalog } from "./catalog"
 import { renamed } from "./frontmatter"
 import { addReferenceTo } from "./material/add-reference"
-import { checkSkillName, checkSkillText, checkSupportSize, patched, type SkillOp, supportPath } from "./operations"
+import { checkSkillName, SKILL, type SkillOp, supportPath } from "./operations"
+import { ChangePlan, type Target, type Writer } from "./plan-changes"
 import {
   guardFolder,
-  type ScopeFolder,
   type SkillPlaces,
   scopeFolders,
   type Whose,
@@ -23,34 +22,19 @@ import {
   type WritableScope,
   writableFolder,
 } from "./scopes"
-import { type SkillChange, writeChanges } from "./write-changes"
+import { writeChanges } from "./write-changes"
 
 export interface SkillScopeOptions extends Whose {
   /** Where to write; without it where the skill is, else in the workspace. */
   scope?: WritableScope
 }
 
-export interface SkillWriteOptions extends SkillScopeOptions {
-  /** The changes come from a chat's background review, which may only change what it made itself. */
-  review?: boolean
-  /** The folders of the skills that this review made. */
-  createdInReview?: Set<string>
-  /** What the writer last read, by `<name>/<file>`; null for no file. */
-  expect?: ReadonlyMap<string, string | null>
-}
+export type SkillWriteOptions = SkillScopeOptions & Writer
 
 export interface SkillFile {
   path: string
   bytes: number
 }
-
-/** A skill's own folder, in one of the scopes that may be written. */
-interface Target extends ScopeFolder {
-  name: string
-  scope: WritableScope
-}
-
-const SKILL = "SKILL.md"
 
 /**
  * The skills that agents follow: folders with a SKILL.md, in five scopes. Nothing is kept here: a skill that somebody
@@ -78,10 +62,16 @@ export class Skills extends EventEmitter<{ changed: [] }> {
   /** Makes all of the changes or none. */
   change(operations: readonly SkillOp[], options: SkillWriteOptions = {}) {
     return this.#inTurn(async () => {
-      const { changes, made, says } = await this.#plan(operations, options)
-      await writeChanges(changes)
-      for (const folder of made) options.createdInReview?.add(folder)
-      return { ...this.folders(options), changes: says }
+      const plan = new ChangePlan(options)
+      for (const operation of operations) {
+        const { name, action } = operation
+        const target = await this.#target(name, options, action === "create")
+        if (action !== "create" && !(await plan.hasSkill(target))) await this.#refuseReadOnly(name, options)
+        await plan.add(operation, target)
+      }
+      await writeChanges(plan.changes)
+      for (const folder of plan.made) options.createdInReview?.add(folder)
+      return { ...this.folders(options), changes: plan.says }
     })
   }
 
@@ -199,101 +189,6 @@ export class Skills extends EventEmitter<{ changed: [] }> {
         `${name} ships with the app and is read-only. Make your own copy first (operation copy, with as set to a new name), then change the copy.`,
       )
     }
-  }
-
-  /** Works out what a batch changes; nothing is written yet. */
-  async #plan(operations: readonly SkillOp[], options: SkillWriteOptions) {
-    const changes: SkillChange[] = []
-    const texts = new Map<string, string | null>()
-    const made = new Set<string>()
-    const says: string[] = []
-
-    for (const operation of operations) {
-      const { name, action } = operation
-      const target = await this.#target(name, options, action === "create")
-      const folder = join(target.dir, name)
-      const textOf = async (file: string) => {
-        const planned = texts.get(join(folder, file))
-        return planned === undefined ? await readOwn(target.dir, join(name, file)).catch(ifMissing(null)) : planned
-      }
-      const archive = await ownFolder(target.data, "skills-archive")
-      const plan = (file: string, text: string) => {
-        texts.set(join(folder, file), text)
-        changes.push({ home: target.dir, path: join(name, file), archive, text })
-      }
-      const noSkill = () =>
-        new MemoryError(`No skill ${name}. Use action list to see the skills, or create to make it.`)
-
-      const current = await textOf(SKILL)
-      if (current === null && action !== "create") await this.#refuseReadOnly(name, options)
-      if (action === "rewrite" || action === "write_file") {
-        const file = "filePath" in operation ? operation.filePath : SKILL
-        const label = `${name}/${file}`
-        const read = options.expect?.get(label)
-        if (read !== undefined && read !== (await textOf(file === SKILL ? SKILL : supportPath(file)))) {
-          throw new MemoryError(
-            `${label} changed on disk since it was read. Read it again, or overwrite it.`,
-            {},
-            "conflict",
-          )
-        }
-      }
-      if (options.review && action !== "create" && !made.has(folder) && !options.createdInReview?.has(folder)) {
-        throw new MemoryError(
-          "A background review may only change skills it created. Say what should change in your reply instead.",
-        )
-      }
-
-      switch (action) {
-        case "create":
-          if (current !== null) {
-            throw new MemoryError(`Skill ${name} already exists. Use patch or rewrite to change it.`)
-          }
-          checkSkillText(name, operation.content)
-          plan(SKILL, operation.content)
-          made.add(folder)
-          says.push(`created ${name}`)
-          break
-        case "rewrite":
-          if (current === null) throw noSkill()
-          checkSkillText(name, operation.content)
-          plan(SKILL, operation.content)
-          says.push(`rewrote ${name}`)
-          break
-        case "patch": {
-          const { filePath = SKILL } = operation
-          const file = filePath === SKILL ? SKILL : supportPath(filePath)
-          const text = await textOf(file)
-          if (text === null) {
-            throw new MemoryError(
-              `No file ${filePath} in ${name}. Use action read to see the skill, or write_file to add it.`,
-            )
-          }
-          const next = patched(text, operation, `${name}/${filePath}`)
-          if (file === SKILL) checkSkillText(name, next)
-          plan(file, next)
-          says.push(`patched ${name}/${filePath}`)
-          break
-        }
-        case "write_file":
-          if (current === null) throw noSkill()
-          checkSupportSize(operation.filePath, operation.fileContent)
-          plan(supportPath(operation.filePath), operation.fileContent)
-          says.push(`wrote ${name}/${operation.filePath}`)
-          break
-        case "remove_file":
-          texts.set(join(folder, supportPath(operation.filePath)), null)
-          changes.push({ home: target.dir, path: join(name, supportPath(operation.filePath)), archive })
-          says.push(`removed ${name}/${operation.filePath}`)
-          break
-        case "delete":
-          if (current === null) throw noSkill()
-          changes.push({ folder, archive })
-          texts.set(join(folder, SKILL), null)
-          says.push(`deleted ${name} (archived)`)
-      }
-    }
-    return { changes, made, says }
   }
 }
 
