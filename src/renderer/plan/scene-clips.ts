@@ -49,7 +49,7 @@ function clipOf(node: SceneNode, span: Span, clock: SceneClock, [first, last]: W
   return {
     node,
     sourceIn: span.sourceIn,
-    pictureLead: span.pictureLead ?? 0,
+    pictureLead: span.pictures?.lead ?? 0,
     rate: span.rate / clock.scale,
     start,
     end,

@@ -172,6 +172,11 @@ export class CutPart extends SceneNode {
     return id === undefined ? undefined : partName(id, this.index)
   }
 
+  /** The seconds of its file that the range is written with. They may lie between frames. */
+  get kept(): readonly [from: number, to: number] {
+    return (this.cut.props.keep as [number, number][])[this.index]!
+  }
+
   override get file(): string | undefined {
     return this.cut.file
   }

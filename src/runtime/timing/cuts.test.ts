@@ -2,12 +2,12 @@ import { expect, test } from "vitest"
 import { seeded } from "../../main/edit/test-random"
 import { exactRate, shownFrame } from "../../shared/frame-rate"
 import { frameTime } from "../../shared/time"
-import type { Props, SceneNode } from "../scene/node"
+import { cutParts, type Props, type SceneNode } from "../scene/node"
 import { mount, node } from "../scene/test-tree"
 import { resolveWorld } from "./resolve"
 import { clocks, inSpan } from "./spans"
 
-const RATES = [23.976, 25, 29.97, 30, 60]
+const RATES = [23.976, 25, 29.97, 30, 59.94, 60]
 const exact = (rate: number) => exactRate(rate).value
 const rounded = (seconds: number, places: number) => Math.round(seconds * 10 ** places) / 10 ** places
 
@@ -110,10 +110,50 @@ test.each(RATES)("cuts made at %s frames a second hold in a film that gets anoth
   for (const rate of RATES) {
     for (const footage of [fps, 24]) {
       const shown = played(cuts, rate, footage)
-      expect(shown.filter((clips) => clips.length !== 1).length, `at ${rate}`).toBe(0)
-      // Where a clip gets one frame more than it was cut to, less than a millisecond can decide over its last picture.
-      expect(wrongFrames(shown, footage).length, `at ${rate}, footage at ${footage}`).toBeLessThan(5)
+      expect(wrongFrames(shown, footage), `at ${rate}, footage at ${footage}`).toEqual([])
     }
+  }
+})
+
+test.each(RATES)("ranges kept at %s frames a second hold in a film that gets another rate", (fps) => {
+  const random = seeded(fps)
+  let last = 0
+  const ranges = Array.from({ length: 200 }, () => {
+    const from = last + Math.ceil(random() * 30)
+    last = from + Math.ceil(random() * 30)
+    return [from / exact(fps), last / exact(fps)] as const
+  })
+  const keep = ranges.map((range) => range.map((second) => rounded(second, 3)))
+  for (const rate of RATES) {
+    for (const playbackRate of [1, 1.5]) {
+      const clip = node("video", { src: "talk.mp4", keep, playbackRate })
+      const { stage } = mount(node("stage", {}, node("scene", { fps: rate }, clip)))
+      const spans = resolveWorld(stage, { info: () => ({ duration: 1e4, fps }) })
+      const shown = cutParts(clip).flatMap((part) => {
+        const span = spans.get(part)!
+        const frames = Math.round((span.end - span.start) * exact(rate))
+        return Array.from({ length: frames }, (_, frame) => {
+          const time = inSpan(span, frameTime(span.start, frame, exact(rate)))!
+          return shownFrame(clocks(span, time).pictured, fps) / exact(fps)
+        })
+      })
+      const isKept = (second: number) => ranges.some(([from, to]) => second > from - 1e-6 && second < to - 1e-6)
+      expect(
+        shown.filter((second) => !isKept(second)),
+        `at ${rate}, speed ${playbackRate}`,
+      ).toEqual([])
+    }
+  }
+})
+
+test("of clips that are shorter than a frame of the film no two share one", () => {
+  const times = [0, 2, 4, 5, 7, 8, 9, 12].map((frame) => rounded(frame / 60, 3))
+  const clips = times.slice(1).map((end, i) => node("rect", { start: times[i]!, end }))
+  for (const fps of [24, 25, 30]) {
+    const { stage } = mount(node("stage", {}, node("scene", { fps }, ...clips)))
+    const spans = resolveWorld(stage, { info: () => undefined })
+    const ends = clips.map((clip) => spans.get(clip)!.end)
+    expect(ends.slice(0, -1)).toEqual(clips.slice(1).map((clip) => spans.get(clip)!.start))
   }
 })
 

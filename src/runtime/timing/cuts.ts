@@ -24,7 +24,7 @@ export function joinCuts(clips: readonly SceneNode[], spans: Spans): void {
 /** Sums of times that sources round lie up to this much closer than they are. */
 const ROUNDED = 0.0025
 
-/** Where the clip starts that is written to start closest to that end. One that starts no later than `span` isn't behind it. */
+/** Where the clip starts that is written to start closest to that end. One closer to the start of `span` isn't behind it. */
 function nearestStart(starts: readonly Span[], span: Span, end: number, reach: number): number | undefined {
   let low = 0
   for (let high = starts.length; low < high; ) {
@@ -35,7 +35,7 @@ function nearestStart(starts: readonly Span[], span: Span, end: number, reach: n
   let nearest: Span | undefined
   for (let i = low; i < starts.length && starts[i]!.written.start < end + reach; i++) {
     const next = starts[i]!
-    if (next.start <= span.start + 1e-9) continue
+    if (next.start < span.start - 1e-9 || distance(next, span.written.start) <= distance(next, end)) continue
     if (!nearest || distance(next, end) < distance(nearest, end)) nearest = next
   }
   return nearest?.start

@@ -1,12 +1,12 @@
 // What clips show of their recordings, once they lie on frames: a recording that is cut in two plays on over the cut, and no
 // clip shows a picture that its trim leaves out.
 
-import { exactValue, shownFrame } from "../../shared/frame-rate"
+import { exactValue } from "../../shared/frame-rate"
 import { clamp } from "../../shared/numbers"
 import { MEDIA_TAGS } from "../../shared/source/tags"
-import { LATE_FRAME_S, OFF_FRAME_S } from "../../shared/time"
-import { frameRateOf, type SceneNode } from "../scene/node"
-import { type Span, type Spans, writtenSource } from "./spans"
+import { EDGE, LATE_FRAME_S, OFF_FRAME_S } from "../../shared/time"
+import { CutPart, frameRateOf, type SceneNode } from "../scene/node"
+import { clocks, type Span, type Spans, writtenSource } from "./spans"
 
 interface Recorded {
   clip: SceneNode
@@ -15,14 +15,14 @@ interface Recorded {
 
 export function alignRecordings(clips: readonly SceneNode[], spans: Spans): void {
   for (const stretch of stretchesOf(clips, spans)) {
-    const [{ clip, span: first }] = stretch
-    const lead = pictureLead(first, stretch.at(-1)!.span, frameRateOf(clip))
+    const [first] = stretch
+    const pictures = picturesInTrim(first, stretch.at(-1)!)
     for (const { clip, span } of stretch) {
-      const sourceIn = first.sourceIn + (span.start - first.start) * first.rate
-      if (lead === 0 && Math.abs(sourceIn - span.sourceIn) < 1e-9) continue
+      const sourceIn = clocks(first.span, span.start).local
+      if (!pictures && Math.abs(sourceIn - span.sourceIn) < 1e-9) continue
       spans.tie(clip)
       span.sourceIn = sourceIn
-      span.pictureLead = lead
+      span.pictures = pictures
     }
   }
 }
@@ -59,33 +59,47 @@ const moment = (time: number) => Math.round(time * 1e5)
 /** Whether a clip plays on where another one ends, as exactly as milliseconds can say it. */
 function goesOn({ clip, span }: Recorded, next: Recorded): boolean {
   if (clip.tag !== next.clip.tag || clip.props.src !== next.clip.props.src || span.rate !== next.span.rate) return false
-  const { start, sourceIn } = next.span.written
-  return Math.abs(writtenSource(span, start) - sourceIn) <= OFF_FRAME_S * (1 + span.rate)
+  const cut = clip instanceof CutPart ? clip.kept[1] : writtenSource(span, next.span.written.start)
+  return Math.abs(cut - trimStart(next)) <= OFF_FRAME_S * (1 + span.rate)
 }
 
 const isNear = (a: number, b: number) => Math.abs(a - b) < 0.001
 
-/** How much further into the recording its pictures have to be, for the first and the last one to lie in the trim. */
-function pictureLead(first: Span, last: Span, fps: number): number {
-  const { start, sourceIn, rate, written } = first
+/** Where a stretch takes its pictures from, if not all that it would show by its clock lie in its trim. */
+function picturesInTrim(first: Recorded, last: Recorded): Span["pictures"] {
+  const { start, sourceIn, rate, written } = first.span
+  const { end, written: writtenLast } = last.span
+  const fps = frameRateOf(first.clip)
   const beside = written.sourceIn - sourceIn
   // On its frames, footage of the scene's own rate shows just what it was cut to. Long films have thousands of such clips.
   const isOnFrames = Math.max(Math.abs(beside), Math.abs(written.start - start)) < ROUNDED
-  if (isOnFrames && Math.abs(last.written.end - last.end) < OFF_FRAME_S && isNear(written.footage ?? fps, fps)) return 0
+  if (isOnFrames && Math.abs(writtenLast.end - end) < OFF_FRAME_S && isNear(written.footage ?? fps, fps)) return
   const footage = exactValue(written.footage ?? fps)
-  const frames = Math.ceil((last.end - start) * fps - 0.01)
-  const lastShown = sourceIn + ((frames - 1) / fps) * rate
-  const end = writtenSource(first, last.written.end)
-  const isIn = (picture: number) =>
-    (picture + 1) / footage > written.sourceIn + CLOSE && picture / footage < end - CLOSE
-  if (isIn(shownFrame(sourceIn, footage)) && isIn(shownFrame(lastShown, footage))) return 0
-  // As little as it takes, and the middle where there is hardly any room.
-  const [least, most] = [beside + CLOSE - LATE_FRAME_S, end - lastShown - CLOSE - LATE_FRAME_S]
-  return least < most ? clamp(0, least, most) : (least + most) / 2
+  const frames = Math.ceil((end - start) * fps - 0.01)
+  const length = ((frames - 1) / fps) * rate
+  const opens = trimStart(first) + CLOSE + EDGE
+  // An end adds up from three times.
+  const closes = trimEnd(last) - ROUNDED * (1 + 2 * rate)
+  const picture = Math.floor(opens * footage)
+  const next = Math.max(picture + 1, Math.ceil(closes * footage))
+  const [from, to] = [picture / footage + EDGE, next / footage - EDGE]
+  const shown = sourceIn + LATE_FRAME_S
+  if (shown >= from && shown + length <= to) return
+  // As little beside its clock as it takes, and the middle where there is hardly any room.
+  const latest = closes - length
+  const begin = opens < latest ? clamp(shown, opens, latest) : (opens + latest) / 2
+  // One picture a frame goes on like that to the end. At any other pace the first and the last one can stay a bit longer.
+  if (Math.abs((footage / fps) * rate - 1) < EDGE) return { lead: begin - shown, to: Infinity }
+  return { lead: Math.max(from, begin) - shown, to: to - LATE_FRAME_S }
 }
 
+const trimStart = ({ clip, span }: Recorded) => (clip instanceof CutPart ? clip.kept[0] : span.written.sourceIn)
+
+const trimEnd = ({ clip, span }: Recorded) =>
+  clip instanceof CutPart ? clip.kept[1] : writtenSource(span, span.written.end)
+
 /** A time that was rounded to the millisecond is no more than this beside the one that is meant. */
-const ROUNDED = 0.0006
+const ROUNDED = 0.00051
 
 /** A picture of which less than this lies in a trim may not have been meant: trims are rounded to the millisecond. */
 const CLOSE = 0.0011

@@ -16,8 +16,8 @@ export type Span = {
   rate: number
   /** The source moment shown at `start`. */
   sourceIn: number
-  /** Its pictures are so many seconds further into its source. Below 0 they are behind. */
-  pictureLead?: number
+  /** Its pictures are so many seconds further into its source, or behind if below 0, and none is from after `to`. */
+  pictures?: { lead: number; to: number }
   /** The node has no end of its own and lasts as long as what holds it. */
   open?: boolean
   /** The facts of the node's file were not known, or where it is synced to, so that the span can change. */
@@ -110,13 +110,15 @@ export function inSpan(span: Span, time: number): number | null {
 /** The clocks inside a node at a time of its parent's clock. */
 export function clocks(span: Span, time: number) {
   const u = time - span.start
+  const local = u * span.rate + span.sourceIn
+  const { pictures } = span
   return {
     /** Seconds since the node started. */
     u,
     /** Seconds of its source, which sound and keyframes go by. */
-    local: u * span.rate + span.sourceIn,
+    local,
     /** The second of its source whose picture shows. */
-    pictured: u * span.rate + span.sourceIn + (span.pictureLead ?? 0),
+    pictured: pictures ? Math.min(local + pictures.lead, pictures.to) : local,
     /** What its children see. */
     child: (time - span.origin) * span.rate,
     duration: span.end - span.start,
