@@ -30,3 +30,6 @@ export function joined(pieces: readonly Float32Array[]): Float32Array {
   }
   return all
 }
+
+/** "1 clip", "3 clips". */
+export const counted = (count: number, word: string): string => `${count} ${word}${count === 1 ? "" : "s"}`

@@ -1,3 +1,4 @@
+import { counted } from "../../shared/numbers"
 import type { Edit, SetEdit } from "../../shared/source/edits"
 
 /** What a batch is called in the history when its caller has no name for it. */
@@ -6,7 +7,7 @@ export function describeEdits(batch: readonly Edit[]): string {
   const [first] = edits
   if (!first) return "Change view"
   const isOne = edits.length === 1
-  const count = `${edits.length} element${isOne ? "" : "s"}`
+  const count = counted(edits.length, "element")
   if (edits.some(({ kind }) => kind !== first.kind)) return `Change ${count}`
   switch (first.kind) {
     case "set":

@@ -2,6 +2,7 @@ import { realpath } from "node:fs/promises"
 import { dirname, isAbsolute, relative, sep } from "node:path"
 import type { Asset } from "../../shared/media/library"
 import { parseAddress } from "../../shared/media/src-name"
+import { counted } from "../../shared/numbers"
 import { ifUnreadable } from "../files/if-missing"
 import { exists, isBelow } from "../files/paths"
 import type { AssetLibrary } from "../library/asset-library"
@@ -52,7 +53,7 @@ export async function otherLibraries({ projects }: FootagePlaces, { id }: Projec
   const named = (["workspace", "shared"] as const).map(async (scope) => {
     const { root, label } = libraryRoot(projects, scope, id)
     const count = (await listLibrary(root, scope)).filter(isFootage).length
-    return count > 0 ? `${label} (${count} ${count === 1 ? "file" : "files"}, as ${scope}:…)` : []
+    return count > 0 ? `${label} (${counted(count, "file")}, as ${scope}:…)` : []
   })
   return (await Promise.all(named.map((name) => name.catch(() => [])))).flat()
 }

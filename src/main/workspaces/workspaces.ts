@@ -1,6 +1,7 @@
 import { EventEmitter } from "node:events"
 import { isAbsolute, join, resolve } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
+import { counted } from "../../shared/numbers"
 import {
   type Label,
   type LabelChange,
@@ -196,7 +197,7 @@ export class Workspaces extends EventEmitter<WorkspaceEvents> {
     }
     const count = this.registry.projects.filter(({ workspace }) => workspace === id).length
     if (count === 0) return null
-    return `${name} still has ${count} ${count === 1 ? "project" : "projects"}. Move or remove them first.`
+    return `${name} still has ${counted(count, "project")}. Move or remove them first.`
   }
 
   async setIdentity(given: string, content: unknown, before?: string): Promise<WorkspaceRecord> {

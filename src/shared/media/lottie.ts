@@ -2,6 +2,7 @@
 
 import { invalidInput } from "../failure"
 import { isRecord } from "../is-record"
+import { counted } from "../numbers"
 import { isEndlessAnimation } from "./endless-animation"
 
 export interface LottieFacts {
@@ -82,7 +83,7 @@ export function readLottie(text: string): LottieFacts {
   const warnings: string[] = []
   if (expressions > 0) {
     warnings.push(
-      `${expressions} ${expressions === 1 ? "expression" : "expressions"} will not run, because the Lottie player draws each property's stored value. Bake them to keyframes.`,
+      `${counted(expressions, "expression")} will not run, because the Lottie player draws each property's stored value. Bake them to keyframes.`,
     )
   }
   if (audioLayers > 0) warnings.push("The animation's audio layers stay silent. Add the sound as an <audio> element.")

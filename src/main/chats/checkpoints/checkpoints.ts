@@ -4,6 +4,7 @@ import type { ChatMeta } from "../../../shared/chat/chat"
 import { notice } from "../../../shared/chat/event"
 import { type ChangesItem, newItemId } from "../../../shared/chat/transcript"
 import { Failure, invalidInput } from "../../../shared/failure"
+import { counted } from "../../../shared/numbers"
 import type { Rewrite } from "../../files/changes/rewrites"
 import { ifMissing } from "../../files/if-missing"
 import { readOwn } from "../../files/project/own-files"
@@ -213,7 +214,7 @@ export class Checkpoints {
       }
     }
     const item = this.#show(chat, isRedo ? changes : { ...changes, undone: true })
-    const title = `${isRedo ? "Redid" : "Undid"} the agent's changes to ${files.length} file${files.length === 1 ? "" : "s"}`
+    const title = `${isRedo ? "Redid" : "Undid"} the agent's changes to ${counted(files.length, "file")}`
     await versions
       .save(projectId, { title, kind: what, author: "You", chat: chat.meta.id })
       .catch(failed(`[versions] after ${what}`))

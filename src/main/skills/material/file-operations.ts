@@ -2,6 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { basename, isAbsolute, join } from "node:path"
 import { invalidInput } from "../../../shared/failure"
+import { counted } from "../../../shared/numbers"
 import type { ToolContext } from "../../calls/tool"
 import { serializeInThread } from "../../compiler/thread-calls"
 import { walkFolder } from "../../files/folders/walk-folder"
@@ -141,7 +142,7 @@ export const FILE_OPERATIONS = {
     }
     const notes = videos.map((video) => join(dir, `${video}.md`))
     return {
-      line: `studied ${videos.length} ${videos.length === 1 ? "reference" : "references"} of ${name}`,
+      line: `studied ${counted(videos.length, "reference")} of ${name}`,
       result: { skill: name, notes },
     }
   },

@@ -1,10 +1,11 @@
 import { Index, Show } from "solid-js"
+import { counted } from "../../../shared/numbers"
 import { Spinner } from "../chat/view/spinner"
 import { Icon } from "../ui/icon"
 import type { HistoryEntry } from "./history"
 import styles from "./history-tab.module.css"
 import type { Research } from "./research"
-import { counted, runDate } from "./wording"
+import { runDate } from "./wording"
 
 /** Every research chat, and the sets of topics whose chat is gone. */
 export function HistoryTab(props: { research: Research }) {

@@ -1,4 +1,5 @@
 import { createSignal, For, Index, Match, Show, Switch } from "solid-js"
+import { counted } from "../../../shared/numbers"
 import { SOURCE_SWITCHES } from "../../../shared/research/method"
 import type { ResearchRun } from "../../../shared/research/run"
 import { Button } from "../ui/buttons/button"
@@ -7,7 +8,7 @@ import { Callout } from "./callout"
 import type { Research } from "./research"
 import { TopicCards } from "./topics/topic-cards"
 import styles from "./topics-tab.module.css"
-import { counted, runDate, SOURCE_ICONS, sourceLabel, took } from "./wording"
+import { runDate, SOURCE_ICONS, sourceLabel, took } from "./wording"
 
 /** The topics of one research chat, or how the first ones come about. */
 export function TopicsTab(props: { research: Research }) {

@@ -1,3 +1,4 @@
+import { counted } from "../../../shared/numbers"
 import { evidenceMetrics } from "../../../shared/research/evidence"
 import { type Method, SOURCE_SWITCHES } from "../../../shared/research/method"
 import {
@@ -20,8 +21,6 @@ export const SOURCE_ICONS: Record<EvidenceSource, IconName> = {
 }
 
 const DAY_MS = 86_400_000
-
-export const counted = (count: number, word: string): string => `${count} ${word}${count === 1 ? "" : "s"}`
 
 export const sourceLabel = (source: EvidenceSource): string => SOURCE_LABELS[source] ?? source
 

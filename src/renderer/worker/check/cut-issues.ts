@@ -1,6 +1,7 @@
 import { edgesInsideWords, keepRanges } from "../../../runtime/scene/keep"
 import { frameRateOf, isCut, type SceneNode } from "../../../runtime/scene/node"
 import { followTarget } from "../../../runtime/timing/follow"
+import { counted } from "../../../shared/numbers"
 import type { ExactMount } from "../exact-frame"
 import { type Finding, warning } from "./finding"
 
@@ -35,7 +36,7 @@ export async function cutIssues({ media }: Pick<ExactMount, "media">, root: Scen
 }
 
 function clippedWords(clip: SceneNode, edges: readonly string[]): string {
-  const count = `${edges.length} cut ${edges.length === 1 ? "edge" : "edges"} of ${clip.id}`
+  const count = `${counted(edges.length, "cut edge")} of ${clip.id}`
   const listed = edges.slice(0, LISTED).join("; ") + (edges.length > LISTED ? "; ..." : "")
   return `${count} fall inside words, which clips speech: ${listed}. Move each to the word's start or end (transcript_cut cuts on word edges).`
 }

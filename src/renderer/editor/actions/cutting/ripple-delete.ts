@@ -1,7 +1,7 @@
+import { counted } from "../../../../shared/numbers"
 import { LOCK_HINT } from "../../cuts/plan/plan"
 import { planCloseGap, planCloseGaps } from "../../cuts/time/gaps"
 import { planRippleDelete } from "../../cuts/time/ripple-delete"
-import { counted } from "../../elements/counted"
 import { isSwitchedOn } from "../../lanes/state/lane-state"
 import type { EditorProject } from "../../project/editor-project"
 import { notify } from "../../ui/toast"

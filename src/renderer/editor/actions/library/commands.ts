@@ -1,7 +1,7 @@
 // What works on the files that a project is made with.
 
+import { counted } from "../../../../shared/numbers"
 import { projectCommands } from "../../commands/command"
-import { counted } from "../../elements/counted"
 import { projectView, setProjectView } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import { hasPicked } from "../../project/library/libraries"

@@ -1,6 +1,6 @@
 import { srcFileName } from "../../../../shared/media/src-name"
+import { counted } from "../../../../shared/numbers"
 import { currentProject } from "../../commands/command"
-import { counted } from "../../elements/counted"
 import { setProjectScope, showPanel } from "../../layout/shell"
 import type { EditorProject } from "../../project/editor-project"
 import type { LibraryView } from "../../project/library/library-view"

@@ -2,9 +2,9 @@
 
 import { type Accessor, createMemo, createSignal } from "solid-js"
 import { type Marker, sceneMarkers } from "../../../../runtime/timing/markers"
+import { counted } from "../../../../shared/numbers"
 import type { Props, RemoveEdit, SetEdit } from "../../../../shared/source/edits"
 import { writtenFrame } from "../../../../shared/time"
-import { counted } from "../../elements/counted"
 import { isFromLoop, markersAt, nextMarker, previousMarker } from "../../lanes/markers/markers"
 import type { EditorProject } from "../../project/editor-project"
 import type { SourceEdits } from "../../project/edits/source-edits"

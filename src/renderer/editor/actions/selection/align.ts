@@ -1,7 +1,7 @@
 // Elements are lined up with each other, or one with its scene.
 
 import type { Point } from "../../../../runtime/draw/matrix"
-import { counted } from "../../elements/counted"
+import { counted } from "../../../../shared/numbers"
 import type { EditorProject } from "../../project/editor-project"
 import type { DrawnBounds } from "../../project/view/canvas-api"
 import { notify } from "../../ui/toast"

@@ -1,5 +1,6 @@
+import { counted } from "../../../../shared/numbers"
 import type { RemoveEdit } from "../../../../shared/source/edits"
-import { counted, countedClips } from "../../elements/counted"
+import { countedClips } from "../../elements/counted-clips"
 import { clipOf } from "../../elements/params/sections"
 import { planClearKeys } from "../../lanes/keyframes/key-edits"
 import type { EditorProject } from "../../project/editor-project"

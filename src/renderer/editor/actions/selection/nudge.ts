@@ -1,4 +1,4 @@
-import { counted } from "../../elements/counted"
+import { counted } from "../../../../shared/numbers"
 import type { EditorProject } from "../../project/editor-project"
 import { moveInPicture } from "./move-in-picture"
 import { selectedElements, unlocked } from "./selected"

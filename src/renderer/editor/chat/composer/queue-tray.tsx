@@ -1,4 +1,5 @@
 import { createSignal, For, Show } from "solid-js"
+import { counted } from "../../../../shared/numbers"
 import { IconButton } from "../../ui/buttons/button"
 import { Icon } from "../../ui/icon"
 import type { ChatSession } from "../session/chat-session"
@@ -19,7 +20,7 @@ export function QueueTray(props: { session: ChatSession; edit: (message: Queued)
     <section class={styles.tray} aria-label="Queued messages">
       <button type="button" aria-expanded={isOpen()} onClick={() => setOpen(!isOpen())}>
         <Icon name={isOpen() ? "chevronDown" : "chevronRight"} size={12} />
-        {queue().length} queued {queue().length === 1 ? "message" : "messages"}
+        {counted(queue().length, "queued message")}
         <small>{hint()}</small>
       </button>
       <Show when={isOpen()}>

@@ -1,4 +1,5 @@
 import { type Accessor, createEffect, createMemo, createSignal, For, type JSX, on, Show } from "solid-js"
+import { counted } from "../../../../shared/numbers"
 import { keysMatch } from "../../commands/keys/match"
 import { isTyping } from "../../commands/keys/press-targets"
 import { IconButton } from "../../ui/buttons/button"
@@ -69,7 +70,7 @@ export function Transcript(props: TranscriptProps) {
           <Show when={!isEmpty() || loading()} fallback={props.empty}>
             <Show when={hidden() > 0}>
               <button type="button" class={styles.earlier} onClick={() => setLimit(limit() + WINDOW)}>
-                Show {Math.min(WINDOW, hidden())} earlier {hidden() === 1 ? "message" : "messages"}
+                Show {counted(Math.min(WINDOW, hidden()), "earlier message")}
               </button>
             </Show>
             <section class={styles.turns} aria-label="Messages">

@@ -1,4 +1,5 @@
 import type { ToolItem, ToolWork } from "../../../../shared/chat/transcript"
+import { counted } from "../../../../shared/numbers"
 import { captureWords, ownWords } from "./own-tools"
 import { programWords } from "./program-tools"
 import { oneLine, type Phrase, projectPath, type ToolKind, type ToolWords } from "./words"
@@ -89,12 +90,12 @@ export function summarizeCalls(items: readonly ToolItem[], dir?: string): string
   const counts = new Map<Counted, number>()
   for (const item of items) {
     const { kind } = describeTool(item, dir)
-    const counted = Object.hasOwn(COUNTED, kind) ? (kind as Counted) : "other"
-    counts.set(counted, (counts.get(counted) ?? 0) + 1)
+    const known = Object.hasOwn(COUNTED, kind) ? (kind as Counted) : "other"
+    counts.set(known, (counts.get(known) ?? 0) + 1)
   }
   const parts = Array.from(counts, ([kind, count]) => {
     const [verb, unit] = COUNTED[kind]
-    return `${verb} ${count} ${unit}${count === 1 ? "" : "s"}`
+    return `${verb} ${counted(count, unit)}`
   })
   const failed = items.filter(({ status }) => status === "failed").length
   const line = [...parts, ...(failed > 0 ? [`${failed} failed`] : [])].join(", ")

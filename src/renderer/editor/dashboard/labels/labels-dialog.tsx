@@ -1,6 +1,6 @@
 import { createMemo, createSignal, For, Show } from "solid-js"
+import { counted } from "../../../../shared/numbers"
 import { LABEL_NAME_MAX, type Label, type LabelColor, nextColor } from "../../../../shared/plan/labels"
-import { counted } from "../../elements/counted"
 import { Button, IconButton } from "../../ui/buttons/button"
 import { ask } from "../../ui/dialog/ask"
 import { Dialog } from "../../ui/dialog/dialog"

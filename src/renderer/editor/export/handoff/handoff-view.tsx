@@ -8,6 +8,7 @@ import {
   type HandoffResult,
   isCaptionFormat,
 } from "../../../../shared/handoff/format"
+import { counted } from "../../../../shared/numbers"
 import type { EditorProject } from "../../project/editor-project"
 import { Button } from "../../ui/buttons/button"
 import { clock } from "../clock"
@@ -95,8 +96,7 @@ export function HandoffView(props: { project: EditorProject; scene: SceneNode })
 }
 
 function savedSentence({ path, cues, clips, keptExisting }: HandoffResult): string {
-  const [count, noun] = cues === undefined ? [clips ?? 0, "clip"] : [cues, "caption"]
-  const what = `${count} ${noun}${count === 1 ? "" : "s"}`
+  const what = cues === undefined ? counted(clips ?? 0, "clip") : counted(cues, "caption")
   const beside = keptExisting ? `, beside the ${fileName(keptExisting)} already there` : ""
   return `Saved ${what} to ${fileName(path)}${beside}.`
 }

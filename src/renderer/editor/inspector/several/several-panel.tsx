@@ -1,6 +1,6 @@
 import { createMemo, Show } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
-import { counted } from "../../elements/counted"
+import { counted } from "../../../../shared/numbers"
 import { edgeRule } from "../../elements/params/prop-rules"
 import { IconButton } from "../../ui/buttons/button"
 import { Checkbox } from "../../ui/fields/checkbox"

@@ -1,7 +1,7 @@
 import { createMemo, createSignal } from "solid-js"
 import { MARKER_COLORS, type Marker } from "../../../../runtime/timing/markers"
+import { counted } from "../../../../shared/numbers"
 import { deleteMarkers, goToMarker, liveMarkers, setMarkers } from "../../actions/markers/edit-markers"
-import { counted } from "../../elements/counted"
 import type { EditorProject } from "../../project/editor-project"
 import { perProject } from "../../project/per-project"
 import { type ClickKeys, pickRows } from "../../ui/lists/pick-rows"

@@ -1,6 +1,7 @@
 import { createSignal, onCleanup } from "solid-js"
 import type { SceneNode } from "../../../../runtime/scene/node"
 import { sceneInWords } from "../../../../shared/chat/scene-in-words"
+import { counted } from "../../../../shared/numbers"
 import { type NarrationEnd, narrationEndSentence } from "../../../plan/narration-end"
 import type { EditorProject } from "../../project/editor-project"
 import { perProject } from "../../project/per-project"
@@ -98,7 +99,7 @@ function createScript(project: EditorProject) {
   async function summary(voiced: Awaited<ReturnType<typeof main.invoke<"project:script-voice">>>): Promise<string> {
     const { read, duration, approximated } = voiced
     const { length: count } = read
-    const done = count === 0 ? "Joined the narration" : `Voiced ${count} ${count === 1 ? "beat" : "beats"}`
+    const done = count === 0 ? "Joined the narration" : `Voiced ${counted(count, "beat")}`
     const scene = file.state()?.narration?.placed === false ? await place() : undefined
     return [
       `${done}: ${clock(duration)} in all.`,

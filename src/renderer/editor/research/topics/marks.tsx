@@ -1,7 +1,8 @@
 import { For, Show } from "solid-js"
+import { counted } from "../../../../shared/numbers"
 import type { Topic } from "../../../../shared/research/run"
 import { Icon } from "../../ui/icon"
-import { counted, SOURCE_ICONS, scoreTone, sourceCounts, sourceLabel } from "../wording"
+import { SOURCE_ICONS, scoreTone, sourceCounts, sourceLabel } from "../wording"
 import styles from "./marks.module.css"
 
 export function ScoreBadge(props: { score: number; isBig?: boolean }) {

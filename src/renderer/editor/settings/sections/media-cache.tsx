@@ -1,4 +1,5 @@
 import { createSignal } from "solid-js"
+import { counted } from "../../../../shared/numbers"
 import { bridge } from "../../../host/bridge"
 import { Setting, SettingControls, SettingNote } from "../../commands/settings/setting"
 import { sizeText } from "../../speech/download-text"
@@ -12,7 +13,7 @@ export function MediaCacheSettings() {
   const measure = () => {
     const { bytes, projects } = cache.latest ?? {}
     if (projects === undefined) return "Measuring…"
-    return `${sizeText(bytes)} across ${projects} ${projects === 1 ? "project" : "projects"}`
+    return `${sizeText(bytes)} across ${counted(projects, "project")}`
   }
 
   async function clear(): Promise<void> {

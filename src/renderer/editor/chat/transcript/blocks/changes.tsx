@@ -1,5 +1,6 @@
 import { createSignal, For, type JSX, Show } from "solid-js"
 import type { ChangesItem, FileChange } from "../../../../../shared/chat/transcript"
+import { counted } from "../../../../../shared/numbers"
 import { Button, IconButton } from "../../../ui/buttons/button"
 import { Icon } from "../../../ui/icon"
 import { useChatView } from "../../view/chat-view"
@@ -8,8 +9,6 @@ import styles from "./changes.module.css"
 import { Patch } from "./text-blocks"
 
 const LETTERS = { added: "A", deleted: "D", modified: "M" } as const
-const count = (files: readonly unknown[]) => (files.length === 1 ? "1 file" : `${files.length} files`)
-
 /** What a turn changed in the project, to be looked at, kept, taken back and done again. */
 export function Changes(props: { item: ChangesItem; isBusy: boolean }) {
   const { session } = useChatView()
@@ -18,12 +17,13 @@ export function Changes(props: { item: ChangesItem; isBusy: boolean }) {
   const files = () => props.item.files
   const sum = (side: "added" | "removed") => files().reduce((total, file) => total + file[side], 0)
   const title = () => {
-    if (props.item.undone) return `Undid changes to ${count(files())}`
-    return props.item.accepted ? `Kept changes to ${count(files())}` : `${count(files())} changed`
+    if (props.item.undone) return `Undid changes to ${counted(files().length, "file")}`
+    return props.item.accepted
+      ? `Kept changes to ${counted(files().length, "file")}`
+      : `${counted(files().length, "file")} changed`
   }
   const isFolded = () => props.item.accepted === true && !props.item.undone && !isUnfolded()
-  const spoken = () =>
-    `${title()}, ${sum("added")} ${sum("added") === 1 ? "line" : "lines"} added, ${sum("removed")} removed`
+  const spoken = () => `${title()}, ${counted(sum("added"), "line")} added, ${sum("removed")} removed`
   const waits = () => isWorking() || props.isBusy
   const tip = (text: string) => (props.isBusy ? "Wait for the turn to finish" : text)
 

@@ -1,5 +1,6 @@
 import { createSignal, For, onCleanup, Show } from "solid-js"
 import type { ReviewFinding, ReviewItem, UserItem } from "../../../../../shared/chat/transcript"
+import { counted } from "../../../../../shared/numbers"
 import { Button } from "../../../ui/buttons/button"
 import { Icon, type IconName } from "../../../ui/icon"
 import { useChatView } from "../../view/chat-view"
@@ -38,8 +39,6 @@ const ICONS: Readonly<Record<Exclude<ReviewItem["status"], "running">, IconName>
   failed: "error",
   canceled: "circleSlash",
 }
-
-const counted = (count: number, unit: string) => `${count} ${unit}${count === 1 ? "" : "s"}`
 
 interface ReviewCardProps {
   item: ReviewItem

@@ -1,7 +1,7 @@
 import { createMemo, onCleanup } from "solid-js"
 import { CAPTION_PRESETS, presetName } from "../../../../../runtime/captions/presets"
 import type { Props, SceneNode } from "../../../../../runtime/scene/node"
-import { counted } from "../../../elements/counted"
+import { counted } from "../../../../../shared/numbers"
 import type { Gesture } from "../../../project/edits/gesture"
 import { FontField } from "../../fonts/font-field"
 import { FontStyleField } from "../../fonts/font-style-field"

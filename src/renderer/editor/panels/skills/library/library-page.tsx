@@ -1,4 +1,5 @@
 import { For, Show } from "solid-js"
+import { counted } from "../../../../../shared/numbers"
 import { Button } from "../../../ui/buttons/button"
 import { Checkbox } from "../../../ui/fields/checkbox"
 import { blurb, size } from "../texts"
@@ -34,10 +35,7 @@ export function LibraryPage(props: { entry: LibraryEntry; library: Library; reve
       <p>{blurb(props.entry.description)}</p>
       <Show when={props.entry.examples?.length}>
         {(count) => (
-          <p>
-            {count()} example {count() === 1 ? "project" : "projects"}, which the agent reads to see how a video in this
-            style is built.
-          </p>
+          <p>{counted(count(), "example project")}, which the agent reads to see how a video in this style is built.</p>
         )}
       </Show>
       <Show when={props.entry.tags.length > 0}>

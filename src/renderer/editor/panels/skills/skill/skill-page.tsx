@@ -1,4 +1,5 @@
 import { createMemo, createSignal, For, type JSX, Show } from "solid-js"
+import { counted } from "../../../../../shared/numbers"
 import { droppedPaths, hasFiles } from "../../../actions/library/drop-files"
 import { Button, IconButton } from "../../../ui/buttons/button"
 import { Checkbox } from "../../../ui/fields/checkbox"
@@ -53,7 +54,7 @@ export function SkillPage(props: { skill: Skill; skills: Skills }) {
       <Show when={props.skill.files.length}>
         {(count) => (
           <footer>
-            {count()} {count() === 1 ? "file" : "files"} · {size(files().bytes)}
+            {counted(count(), "file")} · {size(files().bytes)}
           </footer>
         )}
       </Show>

@@ -1,6 +1,4 @@
-/** "1 clip", "3 clips". */
-export const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? "" : "s"}`
-
+import { counted } from "../../../shared/numbers"
 /** How elements are counted where all may be scenes, or keyframes. */
 export function countedClips(elements: readonly { tag: string }[]): string {
   const kind = ["scene", "keyframe"].find(
