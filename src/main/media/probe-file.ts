@@ -223,7 +223,10 @@ function videoFacts(stream: Stream): Partial<ProbeTrack> {
 const HDR: Record<string, OtherColours> = { "arib-std-b67": "hlg", smpte2084: "pq" }
 const WIDE: Record<string, OtherColours> = { bt2020: "bt2020", smpte432: "p3" }
 
-/** Players take high-definition footage that names no matrix for BT.709, except where the codec has a rule of its own. */
+/** Of these players know the matrix from the codec; photos have that of BT.601 in any size. */
+const HAVE_OWN_MATRIX: ReadonlySet<string> = new Set(["vp9", "av1", "mjpeg", "webp", "tiff", "jpeg2000"])
+
+/** Players take all other high-definition footage that names no matrix for BT.709. */
 function colorSpaceOf({
   color_space,
   pix_fmt = "",
@@ -232,8 +235,9 @@ function colorSpaceOf({
   height = 0,
 }: Stream): string | undefined {
   if (color_space && color_space !== "unknown") return color_space
-  const hasOwnRule = ["vp9", "av1", "mjpeg"].includes(codec_name)
-  return /^yuv/.test(pix_fmt) && !hasOwnRule && isHighDefinition(width, height) ? "bt709" : undefined
+  return /^yuv/.test(pix_fmt) && !HAVE_OWN_MATRIX.has(codec_name) && isHighDefinition(width, height)
+    ? "bt709"
+    : undefined
 }
 
 /** A camera's start timecode often sits on one of its streams. */
