@@ -1,5 +1,7 @@
 import { CutPart, cutParts, isCut, retimes, type SceneNode } from "../../../../runtime/scene/node"
 import { clockAround, clockInside, sceneTime } from "../../../../runtime/timing/scene-clock"
+import { groupBy } from "../../../../shared/group-by"
+import { isPending } from "../../../../shared/source/address"
 import type { Address, Edit, InsertEdit, MoveEdit, WrapEdit } from "../../../../shared/source/edits"
 import { snapToFrame } from "../../../../shared/time"
 import { keepOrder, type Painted, type PaintedClip } from "../../cuts/keep-order"
@@ -52,7 +54,8 @@ export function laneOrder(
     const gone = new Set(edits.flatMap((edit) => (edit.kind === "remove" ? edit.source : [])))
 
     const coming = edits.filter((edit) => edit.kind === "insert")
-    const leaving = leavingLayers(edits, picture, scene)
+    const left = leftLayers(edits, picture, scene)
+    const leaving = [...left.values()].flat()
 
     function clipOf(owner: SceneNode): PaintedClip | undefined {
       const was = before.get(tracks!.keys.get(owner) ?? keyOf(owner))
@@ -66,17 +69,15 @@ export function laneOrder(
       if (gone.has(address)) return []
       const owners = nodes.length === 1 && !isCut(nodes[0]!) ? nodes : nodes.flatMap(ownersIn)
       const clips = owners.flatMap((owner) => clipOf(owner) ?? [])
-      const left = leaving
-        .filter(({ parent }) => parent === nodes[0])
-        .flatMap((node): Standing[] => {
-          const span = spanOf(node, picture, scene.fps)
-          const lane = before.get(tracks.keys.get(nodes[0]!) ?? keyOf(nodes[0]!))?.lane
-          if (!span || lane === undefined) return []
-          return [{ address: node.source!, canMove: true, clips: [{ lane, ...span, isRetimed: true }] }]
-        })
+      const beside = [...left].flatMap(([address, clips]): Standing[] => {
+        const lane = before.get(tracks.keys.get(nodes[0]!) ?? keyOf(nodes[0]!))?.lane
+        const span = clips[0]!.parent === nodes[0] ? spanAround(clips, picture, scene.fps) : undefined
+        if (!span || lane === undefined) return []
+        return [{ address, canMove: true, clips: [{ lane, ...span, isRetimed: true }] }]
+      })
       return [
         { address, canMove, clips: coming.length > 0 ? withComing(clips, nodes[0]!, picture, coming) : clips },
-        ...left,
+        ...beside,
       ]
     })
     const inGroups = edits.reduce((all, edit) => (edit.kind === "wrap" ? wrapped(all, edit) : all), standing)
@@ -129,23 +130,38 @@ function elementOf(node: SceneNode, scene: SceneNode): unknown {
 
 const ownersIn = (node: SceneNode): readonly SceneNode[] => (isCut(node) ? cutParts(node) : [node])
 
-/** The clips that the edits take out of their layers, to stand in the scene itself. */
-function leavingLayers(edits: readonly Edit[], { node }: Picture, scene: SceneNode): SceneNode[] {
-  const moved = edits.flatMap((edit) =>
-    edit.kind === "move" && edit.parent === scene.source ? (node(edit.source) ?? []) : [],
+/** The clips that the edits take out of their layers, by what then stands in the scene: themselves, or a new layer. */
+function leftLayers(edits: readonly Edit[], { node }: Picture, scene: SceneNode): ReadonlyMap<Address, SceneNode[]> {
+  const moved = edits.flatMap((edit) => {
+    if (edit.kind !== "move") return []
+    const isAlone = edit.parent === scene.source
+    const clip = isAlone || isPending(edit.parent) ? node(edit.source) : undefined
+    return clip?.parent?.tag === "sequence" ? { clip, address: isAlone ? edit.source : edit.parent } : []
+  })
+  return new Map(
+    Array.from(
+      groupBy(moved, ({ address }) => address),
+      ([address, all]) => [address, all.map(({ clip }) => clip)],
+    ),
   )
-  return moved.filter(({ parent }) => parent?.tag === "sequence")
 }
 
 /** A sequence lies where its pictures do. */
 function spanOf(
   owner: SceneNode,
-  { sureSpan }: Picture,
+  picture: Picture,
   fps: number,
   leaving: readonly SceneNode[] = [],
 ): { start: number; end: number } | undefined {
   const inside = (node: SceneNode) => isPicture(node) && !leaving.includes(node)
-  const pictures = owner.tag === "sequence" ? owner.nodeChildren().filter(inside) : [owner]
+  return spanAround(owner.tag === "sequence" ? owner.nodeChildren().filter(inside) : [owner], picture, fps)
+}
+
+function spanAround(
+  pictures: readonly SceneNode[],
+  { sureSpan }: Picture,
+  fps: number,
+): { start: number; end: number } | undefined {
   let [start, end] = [Infinity, -Infinity]
   for (const node of pictures) {
     const span = sureSpan(node)

@@ -1,9 +1,11 @@
 // Clips that a drag takes out of their layer. A layer takes its lane from its first clip to its last: one that goes past
-// other clips of that lane would take the whole layer to another.
+// other clips of that lane would take the whole layer to another. Those that dissolve into each other get one of their own.
 
 import { isClipPath, type SceneNode } from "../../../../runtime/scene/node"
-import type { Edit } from "../../../../shared/source/edits"
+import { groupBy } from "../../../../shared/group-by"
+import type { Address, Edit, EditResult } from "../../../../shared/source/edits"
 import { PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
+import { newLayer } from "../../cuts/paste/layers"
 import { placeNew } from "../../cuts/paste/paste"
 import { type Moving, planMove } from "../../cuts/time/move"
 import { isLooped } from "../../elements/looped"
@@ -14,8 +16,8 @@ export interface Leaving {
   /** In place of those that move the clips within their layers. */
   edits: Edit[]
   clips: readonly Moving[]
-  /** Has them stay on the lanes of the layers that they were in. */
-  keepLanes(): void
+  /** Has them stay on the lanes of the layers that they were in, once they are written. */
+  keepLanes(written: Pick<EditResult, "ids">): void
 }
 
 export function leaveLayers({ project, lanes }: Timeline, moving: readonly Moving[], by: number): Leaving {
@@ -30,31 +32,52 @@ export function leaveLayers({ project, lanes }: Timeline, moving: readonly Movin
       const span = project.picture.sceneSpan(node)
       return span ? [span] : []
     })
-    if (spans.length === 0 || (together.length > 1 && together.some(({ node }) => node.props.transition))) return false
+    if (spans.length === 0) return false
     const first = Math.min(...spans.map(([start]) => start))
     const last = Math.max(...spans.map(([, end]) => end))
     const between = { start: Math.min(last, clip.to + by), end: Math.max(first, clip.from + by) }
     return between.start < between.end && !isFreeForLayer(tracks, layer, between)
   })
-  const landed = clips.map(({ node: { source, parent } }) => {
-    const key = tracks.keys.get(parent!)!
-    return { source: source!, asked: { video: tracks.lanes.video[key], audio: tracks.lanes.audio[key] } }
-  })
+  const left = Array.from(
+    groupBy(clips, ({ node }) => node.parent!),
+    ([layer, leaving]) => {
+      const edits = editsOf(layer, leaving, scene!.source!, by, project.picture.fps())
+      const key = tracks.keys.get(layer)!
+      return { edits, asked: { video: tracks.lanes.video[key], audio: tracks.lanes.audio[key] } }
+    },
+  )
   return {
     clips,
-    edits: clips.flatMap((clip): Edit[] => {
-      const { source, parent, props } = clip.node
-      const inScene = { ...clip, start: clip.start + clip.from - clip.seen, seen: clip.from, end: clip.to }
-      return [
-        ...planMove([inScene], by, project.picture.fps()),
-        ...(props.transition ? [{ kind: "set" as const, source: source!, props: { transition: undefined } }] : []),
-        { kind: "move", source: source!, parent: scene!.source!, after: parent!.source! },
-      ]
-    }),
-    keepLanes() {
+    edits: left.flatMap(({ edits }) => edits),
+    keepLanes({ ids }) {
+      const landed = left.flatMap(({ edits, asked }) =>
+        edits.flatMap((edit) => {
+          const isIn = "parent" in edit && edit.parent === scene!.source
+          return isIn ? { source: ids[edit.source!] ?? edit.source!, asked } : []
+        }),
+      )
       if (landed.length > 0) project.view.setTracks({ placed: placeNew(project.view.tracks().placed, landed) })
     },
   }
+}
+
+function editsOf(layer: SceneNode, leaving: readonly Moving[], scene: Address, by: number, fps: number): Edit[] {
+  const clips = leaving.toSorted((a, b) => layer.children.indexOf(a.node) - layer.children.indexOf(b.node))
+  const beside = { parent: scene, after: layer.source! }
+  const own = clips.slice(0, -1).some(({ node }) => node.props.transition) ? newLayer(beside) : undefined
+  const edits = clips.flatMap((clip): Edit[] => {
+    const { source, props } = clip.node
+    const inScene = { ...clip, start: clip.start + clip.from - clip.seen, seen: clip.from, end: clip.to }
+    const isAlone = !own || clip === clips.at(-1)
+    return [
+      ...planMove([inScene], by, fps),
+      ...(props.transition && isAlone
+        ? [{ kind: "set" as const, source: source!, props: { transition: undefined } }]
+        : []),
+      { kind: "move", source: source!, ...(own ? { parent: own.source } : beside) },
+    ]
+  })
+  return own ? [own, ...edits] : edits
 }
 
 /** Whether a clip looks, sounds and plays outside of its layer as it does inside. */

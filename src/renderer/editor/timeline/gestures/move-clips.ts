@@ -102,7 +102,7 @@ export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, i
         gesture.change([...times, ...leaving.edits, ...(change?.edits ?? [])])
         const label = count === 1 ? "Move clip" : `Move ${count} clips`
         const written = gesture.commit(change ? `Move clip to ${change.lane}` : label)
-        void written.then((result) => result && leaving.keepLanes())
+        void written.then((result) => result && leaving.keepLanes(result))
         // Until the source says it, the clips show where they were dropped.
         await hold.releaseWith(written)
         timeline.marks.setGhost(null)
