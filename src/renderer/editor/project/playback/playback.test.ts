@@ -23,7 +23,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Plays for five frames of 100 ms. */
+/** Plays for half a second, in steps that aren't those of the film: each frame shows at its own time, every 40 ms. */
 function played(from: number, speed: number, loop: boolean): [time: number, isPlaying: boolean] {
   setLoop(loop)
   project.playback.setTime(from)
@@ -33,15 +33,15 @@ function played(from: number, speed: number, loop: boolean): [time: number, isPl
 }
 
 test.each([
-  ["goes on", 3, 1, false, [3.5, true]],
-  ["plays into the work area", 1, 1, false, [1.5, true]],
+  ["goes on", 3, 1, false, [3.48, true]],
+  ["plays into the work area", 1, 1, false, [1.48, true]],
   ["stops at its end", 5.8, 1, false, [6, false]],
-  ["goes round without a gap", 5.84, 1, true, [2.34, true]],
-  ["starts over at its end", 6, 1, false, [2.5, true]],
+  ["goes round without a gap", 5.84, 1, true, [2.32, true]],
+  ["starts over at its end", 6, 1, false, [2.48, true]],
   ["goes backwards", 4, -2, false, [3, true]],
   ["stops at the start", 2.5, -2, false, [2, false]],
   ["goes round backwards", 2.5, -2, true, [5.6, true]],
-  ["starts over at the start", 2, -1, true, [5.5, true]],
+  ["starts over at the start", 2, -1, true, [5.48, true]],
 ])("playback %s", (_name, from, speed, loop, expected) => {
   expect(played(from, speed, loop)).toEqual(expected)
 })
@@ -83,7 +83,7 @@ test("an edit in mid-play plays on in the new mount", async () => {
   played(3, 1, true)
   await opened.tell("project:changed", "film")
   const { host, setPlayback } = opened.mounts[1]!
-  expect([host.time().toFixed(3), vi.mocked(setPlayback).mock.calls]).toEqual(["3.500", [[true, 1]]])
+  expect([host.time().toFixed(3), vi.mocked(setPlayback).mock.calls]).toEqual(["3.480", [[true, 1]]])
 })
 
 test("a time that an edit makes is reached once the longer scene is there", async () => {

@@ -102,16 +102,7 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     frame = requestAnimationFrame(step)
   }
 
-  /** Stands on the frame that is on show, and so does what is marked, cut or keyed there. */
   function pause(): void {
-    if (playing()) {
-      playhead.moveTo(Math.floor(time() * picture.fps() + EDGE) / picture.fps())
-      mount()?.host.setTime(time())
-    }
-    stop()
-  }
-
-  function stop(): void {
     playhead.setPlaying(false)
     setSpeed(1)
     cancelAnimationFrame(frame)
@@ -134,7 +125,7 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     const isOver = isBackward ? from + seconds < start : from + seconds >= end
     if (isOver && (!loop() || start === end)) {
       setTime(isBackward ? start : end)
-      stop()
+      pause()
       return
     }
     // What is heard goes round without a gap.
@@ -144,16 +135,17 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     position = to
     sinceFrame += Math.abs(seconds)
     playMedia(start, end)
-    if (frameAt(to) !== frameAt(time())) showFrame(to)
+    if (frameAt(to) !== frameAt(time())) showFrame(frameAt(to))
   }
 
   const frameAt = (time: number) => Math.floor(time * picture.fps() + EDGE)
 
-  function showFrame(at: number): void {
+  /** At the frame's own time, as in an export: what moves would else be further on, by another bit each time. */
+  function showFrame(number: number): void {
     const shown = mount()
-    playhead.moveTo(at)
+    playhead.moveTo(number / picture.fps())
     shown?.host.setDelta(sinceFrame)
-    shown?.host.setTime(at)
+    shown?.host.setTime(time())
     sinceFrame = 0
     playhead.bumpAtOnce()
   }
