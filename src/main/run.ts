@@ -14,7 +14,7 @@ import { startLogFile, stopLogFile } from "./log/log-file"
 import { markQuit, markRunning, unfinishedRunLine } from "./log/run-marker"
 import type { Projects } from "./projects/projects"
 import { followProxy } from "./proxy"
-import { followPublishing } from "./publish/follow"
+import { followPublishing } from "./publish/dates/follow"
 import { watchOwnFiles } from "./updates/own-files"
 import { guardFrames } from "./windows/sandbox"
 

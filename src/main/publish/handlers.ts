@@ -14,7 +14,7 @@ import { writeFileAtomic } from "../files/writing/write-file"
 import type { AssetLibrary } from "../library/asset-library"
 import type { Workspaces } from "../workspaces/workspaces"
 import { creditsOf } from "./credits"
-import { sayDate, videoPlan } from "./dates"
+import { sayDate, videoPlan } from "./dates/dates"
 import {
   deletePublishPreset,
   firstDraft,

@@ -9,11 +9,7 @@ import { serial } from "../files/serial"
 import { log } from "../log/log"
 import type { Cipher } from "../secrets"
 import { type Connection, ConnectionStore, KEYRING_LOCKED, type Profile } from "./accounts"
-import { type DateUses, followVideo, saidDate } from "./dates"
-import type { PublishJob } from "./job"
-import { mediaFacts } from "./media-facts"
-import { Publisher } from "./queue"
-import { saveRecord } from "./records"
+import { type DateUses, followVideo, saidDate } from "./dates/dates"
 import {
   askForHeldVideos,
   moveDate,
@@ -22,8 +18,12 @@ import {
   reschedule,
   type ScheduleUses,
   settleStage,
-} from "./scheduled"
-import type { FilmFile } from "./wait-for-export"
+} from "./dates/scheduled"
+import { mediaFacts } from "./media-facts"
+import type { PublishJob } from "./queue/job"
+import { Publisher } from "./queue/queue"
+import type { FilmFile } from "./queue/wait-for-export"
+import { saveRecord } from "./records"
 import { type Category, type Playlist, YouTubeApi } from "./youtube/api"
 import { DISCONNECTED, outspoken, reasonOf, YouTubeError } from "./youtube/errors"
 import { GOOGLE_URLS, type GoogleUrls, revoke, type TokenSet, YOUTUBE_SCOPES } from "./youtube/google"

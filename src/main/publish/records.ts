@@ -7,7 +7,7 @@ import { ifUnreadable } from "../files/if-missing"
 import { ownFile, readOwn } from "../files/project/own-files"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/writing/write-file"
-import type { VideoDates } from "./video-dates"
+import type { VideoDates } from "./dates/video-dates"
 
 // What a project published lies in its folder and travels with it.
 

@@ -6,10 +6,10 @@ import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
 import { effectiveDraft, heldVideo } from "../../shared/publish/schedule"
 import { type CutHost, currentExport, exportOfCut } from "../export/current-export"
 import { ifMissing } from "../files/if-missing"
-import { videoPlan } from "./dates"
+import { videoPlan } from "./dates/dates"
 import { notPublishable, youtubeDraftOf } from "./drafts"
-import { isOver, type OwnVideo, partsOf, withStepsToDo } from "./job"
 import type { Publishing } from "./publishing"
+import { isOver, type OwnVideo, partsOf, withStepsToDo } from "./queue/job"
 import { recordsOf } from "./records"
 
 // How a publish begins, the first time and each time after it failed: with the cut as it is now, and as the form says now.

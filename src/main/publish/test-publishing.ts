@@ -8,7 +8,7 @@ import { localIso } from "../../shared/publish/schedule"
 import { testFolder } from "../media/test-media"
 import { fileCipher } from "../secrets"
 import { Publishing, type PublishingUses } from "./publishing"
-import type { NewPublish } from "./queue"
+import type { NewPublish } from "./queue/queue"
 import { startTestService, type TestService } from "./test-service"
 
 /** The app's publishing with a connected channel of the stand-in, anew for each test. */

@@ -11,7 +11,7 @@ import { requireProject } from "../projects/known-project"
 import type { Projects } from "../projects/projects"
 import type { Worker } from "../windows/worker"
 import { creditsOf } from "./credits"
-import { videoPlan } from "./dates"
+import { videoPlan } from "./dates/dates"
 import { mergeYouTubeDraft } from "./drafts"
 import type { Publishing } from "./publishing"
 

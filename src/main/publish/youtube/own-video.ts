@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util"
 import { type YouTubeDraft, youtubeVideoResource } from "../../../shared/publish/draft"
-import type { OwnVideo } from "../job"
+import type { OwnVideo } from "../queue/job"
 import type { VideoState, YouTubeApi } from "./api"
 
 // All that the app takes away or changes on a channel goes through here. A video is the app's own if the answer to its own

@@ -1,6 +1,6 @@
 import { setTimeout as sleepFor } from "node:timers/promises"
-import type { Lost, OwnVideo, PublishJob } from "../job"
-import type { RunContext } from "../queue"
+import type { Lost, OwnVideo, PublishJob } from "../queue/job"
+import type { RunContext } from "../queue/queue"
 import type { VideoState, YouTubeApi } from "./api"
 import { YouTubeError } from "./errors"
 import type { RunnerUses } from "./uses"

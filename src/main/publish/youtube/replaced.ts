@@ -1,7 +1,7 @@
 import type { PublishRecord } from "../../../shared/publish/job"
 import { log } from "../../log/log"
-import type { OwnVideo } from "../job"
-import type { RunContext } from "../queue"
+import type { OwnVideo } from "../queue/job"
+import type { RunContext } from "../queue/queue"
 import type { YouTubeApi } from "./api"
 import { isWaiting, removeVideo } from "./own-video"
 

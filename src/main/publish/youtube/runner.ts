@@ -8,8 +8,8 @@ import {
   type Problem,
 } from "../../../shared/publish/checks"
 import { ifMissing } from "../../files/if-missing"
-import { type OwnVideo, type PublishJob, partsOf } from "../job"
-import type { RunContext, Runner } from "../queue"
+import { type OwnVideo, type PublishJob, partsOf } from "../queue/job"
+import type { RunContext, Runner } from "../queue/queue"
 import { ChosenFilm } from "./chosen-film"
 import { YouTubeError } from "./errors"
 import { isTakenOver, removeVideo, standingOf, standsAs } from "./own-video"

@@ -1,7 +1,7 @@
 import type { MediaFacts } from "../../../shared/publish/checks"
 import { log } from "../../log/log"
-import type { Fate } from "../dates"
-import type { PublishJob } from "../job"
+import type { Fate } from "../dates/dates"
+import type { PublishJob } from "../queue/job"
 import type { YouTubeApi } from "./api"
 import type { RetryPolicy } from "./patience"
 

@@ -1,5 +1,5 @@
 import type { PublishRecord } from "../../../shared/publish/job"
-import { type OwnVideo, type PublishJob, titleOf } from "../job"
+import { type OwnVideo, type PublishJob, titleOf } from "../queue/job"
 
 /** What the project notes of a job's video. */
 export function recordOf(

@@ -1,5 +1,5 @@
-import { Failure } from "../../shared/failure"
-import type { PublishRecord } from "../../shared/publish/job"
+import { Failure } from "../../../shared/failure"
+import type { PublishRecord } from "../../../shared/publish/job"
 import {
   heldVideo,
   heldVideos,
@@ -7,15 +7,15 @@ import {
   localIso,
   publishInstant,
   scheduleLabel,
-} from "../../shared/publish/schedule"
-import { within } from "../../shared/within"
-import { log } from "../log/log"
+} from "../../../shared/publish/schedule"
+import { within } from "../../../shared/within"
+import { log } from "../../log/log"
+import { publishedOf, recordsOf } from "../records"
+import type { VideoState, YouTubeApi } from "../youtube/api"
+import { bare, YouTubeError } from "../youtube/errors"
+import { isWaiting } from "../youtube/own-video"
 import { type DateUses, followVideo, sayDate, videoPlan } from "./dates"
-import { publishedOf, recordsOf } from "./records"
 import { firstOf } from "./video-dates"
-import type { VideoState, YouTubeApi } from "./youtube/api"
-import { bare, YouTubeError } from "./youtube/errors"
-import { isWaiting } from "./youtube/own-video"
 
 // What becomes of a video that waits for its time. Nobody polls: the platform is asked when the app starts, when the
 // project is opened and before another video takes its place. What it answers counts, and never this computer's clock.

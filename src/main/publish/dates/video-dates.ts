@@ -1,5 +1,5 @@
-import type { Plan } from "../../shared/plan/plan"
-import { isOut, localIso, publishInstant, type ScheduledRecord } from "../../shared/publish/schedule"
+import type { Plan } from "../../../shared/plan/plan"
+import { isOut, localIso, publishInstant, type ScheduledRecord } from "../../../shared/publish/schedule"
 
 // A project can have several videos, one for each scene: a long one, and a Short beside it. Each has a date of its own,
 // and the project's date is that of its first video.

@@ -1,9 +1,9 @@
-import type { Plan, PlanPatch } from "../../shared/plan/plan"
-import { heldVideo, isOut, isScheduled, localIso, publishInstant } from "../../shared/publish/schedule"
-import { ifUnreadable } from "../files/if-missing"
-import { serial } from "../files/serial"
-import { youtubeDraftsOf } from "./drafts"
-import { publishedOf, recordsOf, saveVideoDates, videoDatesOf } from "./records"
+import type { Plan, PlanPatch } from "../../../shared/plan/plan"
+import { heldVideo, isOut, isScheduled, localIso, publishInstant } from "../../../shared/publish/schedule"
+import { ifUnreadable } from "../../files/if-missing"
+import { serial } from "../../files/serial"
+import { youtubeDraftsOf } from "../drafts"
+import { publishedOf, recordsOf, saveVideoDates, videoDatesOf } from "../records"
 import { datesNow, firstOf, planFor, type VideoDates, without } from "./video-dates"
 
 // When each video of a project goes out. The person says it in the form of its scene, or of the project as a whole; the

@@ -1,12 +1,13 @@
 import { randomUUID } from "node:crypto"
-import { Failure, invalidInput } from "../../shared/failure"
-import { isRecord } from "../../shared/is-record"
-import type { Platform, YouTubeDraft } from "../../shared/publish/draft"
-import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
-import { readAppState, writeAppState } from "../files/app-state/app-state"
-import { log } from "../log/log"
-import type { Cipher } from "../secrets"
-import { KEYRING_LOCKED } from "./accounts"
+import { Failure, invalidInput } from "../../../shared/failure"
+import { isRecord } from "../../../shared/is-record"
+import type { Platform, YouTubeDraft } from "../../../shared/publish/draft"
+import type { PublishJobView, PublishRecord } from "../../../shared/publish/job"
+import { readAppState, writeAppState } from "../../files/app-state/app-state"
+import { log } from "../../log/log"
+import type { Cipher } from "../../secrets"
+import { KEYRING_LOCKED } from "../accounts"
+import { reasonOf } from "../youtube/errors"
 import {
   isOver,
   type JobState,
@@ -22,7 +23,6 @@ import {
 } from "./job"
 import { revivedJob, storedJob } from "./stored-job"
 import type { FilmFile } from "./wait-for-export"
-import { reasonOf } from "./youtube/errors"
 
 export interface RunContext {
   signal: AbortSignal

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util"
-import { type Platform, type YouTubeDraft, youtubeVideoResource } from "../../shared/publish/draft"
-import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
+import { type Platform, type YouTubeDraft, youtubeVideoResource } from "../../../shared/publish/draft"
+import type { PublishJobView, PublishRecord } from "../../../shared/publish/job"
 
 /**
  * A film on its way to a channel. It is in one state at a time, and each names what it has: that carries it on after a

@@ -1,5 +1,5 @@
-import type { Projects } from "../projects/projects"
-import type { Publishing } from "./publishing"
+import type { Projects } from "../../projects/projects"
+import type { Publishing } from "../publishing"
 
 /** Carries on with publishes of earlier runs, and then learns what became of videos that waited for their time. */
 export async function followPublishing({

@@ -1,6 +1,6 @@
-import { Failure } from "../../shared/failure"
-import type { Exporter } from "../export/exporter"
-import { bare } from "./youtube/errors"
+import { Failure } from "../../../shared/failure"
+import type { Exporter } from "../../export/exporter"
+import { bare } from "../youtube/errors"
 
 /** A film on disk: the stamp tells it from another one that is saved over it. */
 export interface FilmFile {

@@ -1,7 +1,7 @@
-import { isRecord } from "../../shared/is-record"
-import { fileStamp } from "../../shared/media/stamp"
-import type { YouTubeDraft } from "../../shared/publish/draft"
-import type { PublishJobView, PublishRecord } from "../../shared/publish/job"
+import { isRecord } from "../../../shared/is-record"
+import { fileStamp } from "../../../shared/media/stamp"
+import type { YouTubeDraft } from "../../../shared/publish/draft"
+import type { PublishJobView, PublishRecord } from "../../../shared/publish/job"
 import {
   type JobState,
   type Lost,
