@@ -23,7 +23,7 @@ interface Standing extends Painted {
   address: Address
 }
 
-/** Captions lie above all pictures, which have 99 lanes at most. */
+/** Captions that no picture covers lie above all pictures, which have 99 lanes at most. */
 const CAPTIONS = 100
 
 /**
@@ -42,7 +42,8 @@ export function laneOrder(
 
   function read(mount: PreviewMount, scene: SceneNode) {
     if (known?.mount === mount) return known
-    const before = new Map([...tracks!.stacks.caption, ...tracks!.stacks.video].map((each) => [each.key, each]))
+    const captions = tracks!.stacks.caption.map((each) => ({ ...each, lane: CAPTIONS + each.lane }))
+    const before = new Map([...captions, ...tracks!.stacks.video].map((each) => [each.key, each]))
     known = { mount, written: writtenIn(scene, mount, shown), before }
     return known
   }
@@ -61,8 +62,7 @@ export function laneOrder(
       const was = before.get(tracks!.keys.get(owner) ?? keyOf(owner))
       const span = was && spanOf(owner, picture, scene!.fps, leaving)
       if (!was || !span) return undefined
-      const lane = owner.tag === "captions" ? CAPTIONS + was.lane : was.lane
-      return { lane, ...span, isRetimed: span.start !== was.start || span.end !== was.end }
+      return { lane: was.lane, ...span, isRetimed: span.start !== was.start || span.end !== was.end }
     }
 
     const standing = written.flatMap(({ address, canMove, nodes }): Standing[] => {
