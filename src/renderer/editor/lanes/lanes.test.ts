@@ -60,9 +60,22 @@ test("a scene whose clips lie as before has the lanes that it had then", () => {
   const before = derive(film(4), { prev: { audio: { "index.tsx:music": 2 } } })
   past.note(before, undefined)
   past.note(now(6), undefined)
-  expect(past.find(now(4), undefined)?.audio).toEqual({ "index.tsx:talk": 1, "index.tsx:music": 2 })
-  expect(past.find(now(3), undefined)).toBeUndefined()
-  expect(past.find(now(4), { audio: { "index.tsx:talk": 3 } })).toBeUndefined()
+  expect(past.find(now(4), undefined).audio).toEqual({ "index.tsx:talk": 1, "index.tsx:music": 2 })
+  expect(past.find(now(4), { audio: { "index.tsx:talk": 3 } }).audio).toEqual({ "index.tsx:music": 2 })
+})
+
+test("a film between two quick edits, which nobody saw, has each clip where it was last seen", () => {
+  const past = new PastLanes()
+  const film = (talk: number, music: number) =>
+    derive([clip("audio", "talk", talk, talk + 2), clip("audio", "music", music, music + 9)], {
+      prev: { audio: { "index.tsx:talk": 2, "index.tsx:music": 3 } },
+    })
+  past.note(film(0, 5), undefined)
+  past.note(film(1, 6), { audio: { "index.tsx:talk": 4 } })
+  expect(past.find(derive([clip("audio", "talk", 0, 2), clip("audio", "music", 7, 16)]), undefined).audio).toEqual({
+    "index.tsx:talk": 2,
+    "index.tsx:music": 3,
+  })
 })
 
 test("lanes are written down when they have settled, and only what is new", () => {

@@ -1,11 +1,11 @@
-import { type LaneHints, SIDES, type Stacked, type Tracks } from "./tracks"
+import { type LaneHints, SIDES, type Side, type Stacked, type Tracks } from "./tracks"
 
 /** More steps than anybody takes back to look at something; each holds the places of all clips. */
 const MOST = 20
 
 interface Past {
   stacks: Tracks["stacks"]
-  placed: string
+  placed: LaneHints | undefined
   lanes: LaneHints
 }
 
@@ -18,21 +18,39 @@ export class PastLanes {
 
   /** Takes in what a scene says, and the lanes that it has now. */
   note({ stacks, lanes }: Tracks, placed: LaneHints | undefined): void {
-    const now = { stacks, placed: JSON.stringify(placed), lanes }
+    const now = { stacks, placed, lanes }
     this.#past = [now, ...this.#past.filter((past) => !isSame(past, now))].slice(0, MOST)
   }
 
-  find({ stacks }: Tracks, placed: LaneHints | undefined): LaneHints | undefined {
-    const now = { stacks, placed: JSON.stringify(placed) }
-    return this.#past.find((past) => isSame(past, now))?.lanes
+  /** A film between two quick edits was never on show. Its clips have the lanes then that each was last seen on. */
+  find({ stacks }: Tracks, placed: LaneHints | undefined): LaneHints {
+    const same = this.#past.find((past) => isSame(past, { stacks, placed }))
+    return same?.lanes ?? Object.fromEntries(SIDES.map((side) => [side, this.#lastOn(side, stacks[side], placed)]))
+  }
+
+  /** Where it lay at the same time counts first; where somebody has put it elsewhere since doesn't count. */
+  #lastOn(side: Side, clips: readonly Stacked[], placed: LaneHints | undefined): Record<string, number> {
+    const past = this.#past.map((each) => ({
+      clips: new Map(each.stacks[side].map((clip) => [clip.key, clip])),
+      placed: each.placed?.[side],
+    }))
+    const lanes = clips.flatMap((clip) => {
+      const seen = past.flatMap((each) =>
+        each.placed?.[clip.key] === placed?.[side]?.[clip.key] ? (each.clips.get(clip.key) ?? []) : [],
+      )
+      const last = seen.find((each) => lieTheSame(clip, each)) ?? seen[0]
+      return last ? [[clip.key, last.lane] as const] : []
+    })
+    return Object.fromEntries(lanes)
   }
 }
 
+const lieTheSame = (clip: Stacked, other: Stacked | undefined) =>
+  clip.key === other?.key && clip.start === other.start && clip.end === other.end
+
 function isSame(a: Omit<Past, "lanes">, b: Omit<Past, "lanes">): boolean {
-  const lieTheSame = (clip: Stacked, other: Stacked | undefined) =>
-    clip.key === other?.key && clip.start === other.start && clip.end === other.end
   return (
-    a.placed === b.placed &&
+    JSON.stringify(a.placed) === JSON.stringify(b.placed) &&
     SIDES.every((side) => {
       const others = b.stacks[side]
       return a.stacks[side].length === others.length && a.stacks[side].every((clip, i) => lieTheSame(clip, others[i]))

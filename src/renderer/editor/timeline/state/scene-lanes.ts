@@ -142,8 +142,7 @@ export function createSceneLanes(project: EditorProject): SceneLanes {
     const startingFrom = (prev: LaneHints) =>
       deriveTracks(shown, reader, { prev, placed: asked, homes: laneMemory.homes })
     const fresh = startingFrom(laneMemory.hints())
-    const before = laneMemory.isEmpty() ? past.find(fresh, asked) : undefined
-    const derived = before ? startingFrom(before) : fresh
+    const derived = laneMemory.isEmpty() ? startingFrom(past.find(fresh, asked)) : fresh
     // What is heard first takes the first lane, so sounds wait until every file can be heard. Pictures wait, too: until
     // their length is known, clips that follow one another seem to lie above each other.
     const { audio = {}, video = {} } = laneMemory.lanes
