@@ -12,6 +12,8 @@ export interface ClipboardItem {
   file: string
   /** Where it lay, in seconds of its scene. */
   span?: [start: number, end: number]
+  /** So many seconds before that its own clock begins: a group is seen from its first element on. */
+  lead?: number
   /** It says itself where it ends, rather than running as long as its media. */
   ends?: boolean
   /** Props that a paste sets over its own: the trim of a piece that was cut out of a clip, or what its text doesn't have. */

@@ -1,7 +1,8 @@
 // Copies of elements, made from their source text.
 
 import { isCut, type Props, type SceneNode } from "../../../../runtime/scene/node"
-import { holdersOf } from "../../../../runtime/timing/scene-clock"
+import { clockAround, holdersOf, sceneTime } from "../../../../runtime/timing/scene-clock"
+import { round } from "../../../../shared/numbers"
 import { fileOf, pendingAddress } from "../../../../shared/source/address"
 import type { Address, InsertEdit } from "../../../../shared/source/edits"
 import type { ClipboardItem } from "../../elements/clipboard"
@@ -9,6 +10,7 @@ import { reIds } from "../../elements/element-ids"
 import { copyName, unopened } from "../../elements/scene-copies"
 import { rightOf } from "../../elements/scene-frame"
 import { keyTime } from "../../lanes/keyframes/key-edits"
+import type { Picture } from "../../project/picture/picture"
 
 export interface Copied {
   node: SceneNode
@@ -44,10 +46,14 @@ export function planDuplicate(
 
 /** What the clipboard keeps of an element. `span` is where it lies in its scene. */
 export function clipboardItem(
+  picture: Picture,
   { node, jsx, kept }: Copied,
-  span: [start: number, end: number] | undefined,
+  span: [start: number, end: number] | undefined = picture.sceneSpan(node),
 ): ClipboardItem {
   const { tag, props, source } = node
+  const spans = picture.spans()
+  const own = spans?.get(node)
+  const lead = own && span ? round(span[0] - sceneTime(clockAround(spans!, node), own.origin)) : 0
   return {
     jsx,
     tag,
@@ -56,6 +62,7 @@ export function clipboardItem(
     ...(kept && { trim: kept }),
     // `syncTo` decides where a synced clip lies.
     span: props.syncTo == null ? span : undefined,
+    ...(lead !== 0 && { lead }),
     // What lies in a group ends with it, and has to say so elsewhere.
     ends: (props.end != null || holdersOf(node).length > 0) && !isCut(node),
     ...layerOf(node),

@@ -34,7 +34,7 @@ export async function cut(project: EditorProject): Promise<void> {
 async function take(project: EditorProject, nodes: ReturnType<typeof selectedElements>) {
   const copied = await sourceTexts(project, inPaintOrder(nodes))
   if (copied.length === 0) return undefined
-  const items = copied.map((each) => clipboardItem(each, seenSpan(project.picture, each.node)))
+  const items = copied.map((each) => clipboardItem(project.picture, each, seenSpan(project.picture, each.node)))
   clipboard.items = withFootage(project.libraries, items)
   clipboard.twins = new Set(copied.map(({ node }) => node.source!))
   navigator.clipboard.writeText(copied.map(({ jsx }) => jsx).join("\n")).catch(() => {})

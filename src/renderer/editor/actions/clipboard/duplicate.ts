@@ -28,7 +28,7 @@ function inLayers(project: EditorProject, copied: readonly Copied[], time: numbe
     const clock = layerClock(project.picture, layer)
     if (!clock) continue
     const clips = copied.filter(({ node }) => node.parent === layer)
-    const items = clips.map((each) => clipboardItem(each, project.picture.sceneSpan(each.node)))
+    const items = clips.map((each) => clipboardItem(project.picture, each))
     const { timesOf } = timesInLayer(items, clock, time)
     for (const [i, { node }] of clips.entries()) times.set(node, timesOf(items[i]!))
   }

@@ -78,9 +78,7 @@ async function itemsIn(
   const copied = await sourceTexts(project, [...nodes, ...nodes.flatMap(captionsOf)])
   const items = copied.map((each) => {
     const piece = pieces.get(each.node.source)
-    return piece
-      ? { ...pieceItem(piece, each.jsx), ...layerOf(each.node) }
-      : clipboardItem(each, project.picture.sceneSpan(each.node))
+    return piece ? { ...pieceItem(piece, each.jsx), ...layerOf(each.node) } : clipboardItem(project.picture, each)
   })
   return withFootage(project.libraries, items)
 }

@@ -7,6 +7,7 @@ import type { Address, InsertEdit, Placement, Props } from "../../../../shared/s
 import { snapToFrame } from "../../../../shared/time"
 import type { ClipboardItem } from "../../elements/clipboard"
 import { near } from "../clips/timed"
+import { copyTimes } from "./copy-times"
 
 /** The clock of what stands in a layer. */
 export interface LayerClock extends SceneClock {
@@ -30,7 +31,7 @@ export function newLayer(place: Placement): InsertEdit & { source: Address } {
   return { kind: "insert", tag: "sequence", props: { name: "Layer" }, source: pendingAddress(), ...place }
 }
 
-type Timed = Pick<ClipboardItem, "span" | "ends">
+type Timed = Pick<ClipboardItem, "span" | "ends" | "lead">
 
 /**
  * When copies play that stay in a layer: from the playhead on. Where they would lie exactly on what they were copied from,
@@ -42,11 +43,7 @@ export function timesInLayer(copies: readonly Timed[], { offset, scale, fps }: L
   const shift = (near(playhead, first) ? last : playhead) - first
   const onClock = (time: number) => round((time - offset) / scale)
   return {
-    timesOf({ span, ends }: Timed): Props {
-      if (!span) return {}
-      const start = snapToFrame(span[0] + shift, fps)
-      return { start: onClock(start), ...(ends && { end: onClock(start + span[1] - span[0]) }) }
-    },
+    timesOf: (copy: Timed): Props => copyTimes(copy, snapToFrame((copy.span?.[0] ?? 0) + shift, fps), onClock),
     end: spans.length > 0 ? last + shift : undefined,
   }
 }

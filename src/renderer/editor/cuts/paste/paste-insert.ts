@@ -11,6 +11,7 @@ import { type Ctx, NEAR, type Timed } from "../clips/timed"
 import { type CutPlan, refuse } from "../plan/plan"
 import { isOn } from "../plan/ripple"
 import { planInsertTime } from "../time/lift"
+import { copyTimes } from "./copy-times"
 import { newLayer, withDissolves } from "./layers"
 import { copyProps, type Landed, noLaneHint, type PasteTimeline, withFreshIds } from "./paste"
 
@@ -40,9 +41,8 @@ export function planPasteInsert(
   const { copies, copied, isCopied } = withFreshIds(items)
   const isThere = (id: string) => isCopied(id) || hasClip(id)
   const insertOf = (item: ClipboardItem, parent: Address): InsertEdit & { source: Address } => {
-    const { jsx, span, ends } = item
-    const start = round(time + (span?.[0] ?? 0) - first)
-    const times = { start, ...(ends && span && { end: round(start + span[1] - span[0]) }) }
+    const { jsx, span } = item
+    const times = span ? copyTimes(item, time + span[0] - first) : { start: round(time - first) }
     return { kind: "insert", parent, jsx, props: copyProps(item, times, isThere), source: pendingAddress(), copied }
   }
   let spot: Spot = layerSpot(ctx, time, lanes.lanes)

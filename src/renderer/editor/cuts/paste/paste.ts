@@ -1,7 +1,6 @@
 // Where copies land that are pasted: at the playhead, each on the lowest lane of its side that takes it.
 
 import type { SceneNode } from "../../../../runtime/scene/node"
-import { round } from "../../../../shared/numbers"
 import { pendingAddress } from "../../../../shared/source/address"
 import type { Address, InsertEdit, Placement, Props } from "../../../../shared/source/edits"
 import { snapToFrame } from "../../../../shared/time"
@@ -13,6 +12,7 @@ import { type Spot, stackedAfter } from "../../lanes/landing/paint-order"
 import { type Asked, type NoLane, pasteLanes } from "../../lanes/landing/paste-lanes"
 import type { LaneHints, Tracks, TracksView } from "../../lanes/tracks"
 import type { Range } from "../clips/timed"
+import { copyTimes } from "./copy-times"
 import { type LayerClock, newLayer, timesInLayer, withDissolves } from "./layers"
 
 /** A scene as the timeline shows it. */
@@ -124,7 +124,8 @@ function pasteOnLanes(
     const spot = { parent: place.parent, ...(isPicture ? stackedAfter(last, landing.spot) : landing.spot) }
     const layer = together.length > 1 ? newLayer(spot) : undefined
     const inside = layer ? { parent: layer.source } : spot
-    const copies = together.map((item) => insert(item, inside, timesOf(item, shift, timeline.fps)))
+    const timesOf = (item: ClipboardItem) => copyTimes(item, snapToFrame((item.span?.[0] ?? 0) + shift, timeline.fps))
+    const copies = together.map((item) => insert(item, inside, timesOf(item)))
     const { source } = layer ?? copies[0]!
     pasted.edits.push(...(layer ? [layer] : []), ...copies)
     if (isPicture) last = source
@@ -169,12 +170,6 @@ function landingOf(
   const tag = tags.find((each) => each === "video") ?? tags.find((each) => each !== "captions")!
   const lanes = pasteLanes(tracks, view, tag, span, reach, sounds)
   return typeof lanes === "string" ? lanes : { ...lanes, span }
-}
-
-function timesOf({ span, ends }: ClipboardItem, shift: number, fps: number): Props {
-  if (!span) return {}
-  const start = snapToFrame(span[0] + shift, fps)
-  return { start: round(start), ...(ends && { end: round(start + span[1] - span[0]) }) }
 }
 
 /**

@@ -35,5 +35,6 @@ function trimTo(clip: Timed, span: Range): Piece["trim"] {
 
 /** `jsx` is the source of the whole element. */
 export function pieceItem({ clip, span, trim }: Piece, jsx: string): ClipboardItem {
-  return { jsx, tag: clip.tag, file: fileOf(clip.source!), span: [span.start, span.end], ends: true, trim }
+  const lead = clip.lead && { lead: clip.lead / clip.scale }
+  return { jsx, tag: clip.tag, file: fileOf(clip.source!), span: [span.start, span.end], ...lead, ends: true, trim }
 }
