@@ -174,7 +174,7 @@ const lengthOf = ({ probed }: File) => probed?.duration || STILL_SECONDS
 /** Where a picture goes among the others of its scene. */
 function spotOf({ picture, timeline }: EditorProject, scene: SceneNode, lane: Asked | undefined, span: Range): Spot {
   if (scene !== picture.scene()) return {}
-  return lane?.video === undefined ? topSpot(timeline) : laneSpot(timeline, lane.video, span)
+  return lane?.video === undefined ? topSpot(timeline, span) : laneSpot(timeline, lane.video, span)
 }
 
 /** A picture lies over what it meets, but a sound goes below it, where it drives no other from its lane. */

@@ -19,14 +19,16 @@ export async function insertText(
   const start = time ?? project.picture.snap(project.playhead.time())
   const source = pendingAddress()
   const { width, height } = frameSize(into.scene)
-  const props = { start: round(start), end: round(start + STILL_SECONDS), ...newTextProps(width, height, at) }
+  const span = { start: round(start), end: round(start + STILL_SECONDS) }
+  const spot = topSpot(project.timeline, span)
+  const props = { ...span, ...newTextProps(width, height, at) }
   const early = catchTyping()
   // The press that asked for the text would go on to give the focus to what was pressed.
   const keepFocus = (event: MouseEvent) => event.preventDefault()
   addEventListener("mousedown", keepFocus, { capture: true })
   try {
     const result = await project.edits.write(
-      [{ kind: "insert", parent: into.parent, ...topSpot(project.timeline), tag: "text", props, text: "Text", source }],
+      [{ kind: "insert", parent: into.parent, ...spot, tag: "text", props, text: "Text", source }],
       undefined,
       "Insert text",
     )

@@ -48,17 +48,17 @@ export function startRect(monitor: ProgramMonitor, press: Point): Drag | undefin
       ? mapPoint(toScene, { x: band.x + band.width, y: band.y + band.height })
       : { x: from.x + CLICKED_SIDE, y: from.y + CLICKED_SIDE }
     const start = round(project.picture.snap(project.playhead.time()))
+    const span = { start, end: round(start + STILL_SECONDS) }
     const props = {
       x: Math.round(from.x),
       y: Math.round(from.y),
       width: Math.round(to.x - from.x),
       height: Math.round(to.y - from.y),
       fill: "#3b82f6",
-      start,
-      end: round(start + STILL_SECONDS),
+      ...span,
     }
     project.tools.setTool("move")
-    void insert(monitor, { parent, ...topSpot(project.timeline) }, "rect", props, "Draw rect")
+    void insert(monitor, { parent, ...topSpot(project.timeline, span) }, "rect", props, "Draw rect")
   })
 }
 

@@ -130,8 +130,9 @@ async function addElement(project: EditorProject, tag: "rect" | "captions"): Pro
   if (!parent) return
   const start = project.picture.snap(project.playhead.time())
   const source = pendingAddress()
-  const props = { ...NEW_ELEMENTS[tag], start: round(start), end: round(start + STILL_SECONDS) }
-  const spot = tag === "captions" ? {} : topSpot(project.timeline)
+  const span = { start: round(start), end: round(start + STILL_SECONDS) }
+  const props = { ...NEW_ELEMENTS[tag], ...span }
+  const spot = tag === "captions" ? {} : topSpot(project.timeline, span)
   const result = await project.edits.write(
     [{ kind: "insert", parent, ...spot, tag, props, source }],
     undefined,
