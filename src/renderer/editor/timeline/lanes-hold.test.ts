@@ -301,6 +301,17 @@ test("a film whose footage is missing has the lanes that it has with it", async 
   expect(lanes(opened)).toEqual(expected)
 })
 
+test("all that is selected moves together, whichever clip is dragged, and a click takes that one alone", async () => {
+  const film = await films.open(DISSOLVED, DISSOLVED_LANES)
+  const starts = () => film.lying().map(({ start }) => start)
+  const before = starts()
+  selectAll(film.project)
+  await film.drag((press) => moveClips(film.timeline, press, film.clip("b")), 1, 0, 2)
+  expect(starts()).toEqual(before.map((start) => start + 1))
+  await film.drag((press) => moveClips(film.timeline, press, film.clip("b")), 0)
+  expect(film.project.selection.nodes().map(({ id }) => id)).toEqual(["b"])
+})
+
 test.each([
   ["paste", paste],
   ["paste insert", pasteInsert],

@@ -23,9 +23,11 @@ export function clipFill(tag: string, isDisabled: boolean, isSelected: boolean):
   return isSelected ? lightened(color, 0.06) : color
 }
 
-/** A part of a cut clip is selected with the whole, too. */
-export const isSelected = (selection: Selection, { node }: Clip) =>
-  selection.isSelected(node.source) || (node instanceof CutPart && selection.isSelected(node.cut.source))
+/** A part of a cut clip is selected with the whole, too, and a clip of a layer with that. */
+export const isSelected = (selection: Selection, { node, owner }: Clip) =>
+  selection.isSelected(node.source) ||
+  selection.isSelected(owner.source) ||
+  (node instanceof CutPart && selection.isSelected(node.cut.source))
 
 /** Whether the clip is neither seen nor heard where it lies. */
 export const isDisabled = ({ node, owner, side }: Clip) =>

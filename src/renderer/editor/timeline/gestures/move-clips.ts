@@ -18,10 +18,13 @@ import { offsetText, timeText } from "./texts"
  */
 export function moveClips(timeline: Timeline, press: PointerEvent, clip: Clip, isJustSelected = false): void {
   const { project } = timeline
-  const { node } = clip
+  // A layer that is selected moves as one.
+  const node = project.selection.isSelected(clip.owner.source) ? clip.owner : clip.node
   const own = ownSet(timeline.project.view, press, clip)
   const isOfMany =
-    !isJustSelected && project.selection.isSelected(node.source) && project.selection.sources().length > own.length
+    !isJustSelected &&
+    project.selection.isSelected(node.source) &&
+    (project.selection.sources().length > own.length || node !== clip.node)
   if (!project.selection.isSelected(node.source)) project.selection.set(own)
 
   const moving = movingElements(timeline.project, node)
