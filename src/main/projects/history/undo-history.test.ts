@@ -62,8 +62,13 @@ test("ids written by the compiler count as part of the steps on both sides", () 
   expect(history.ahead(1)?.[0]?.changes[0]?.before).toBe("b with ids")
 })
 
-test("the history keeps a hundred steps and says that it began earlier", () => {
-  for (let count = 0; count < 101; count++) history.push(step(`${count}`, `${count + 1}`))
-  expect(history.state().steps).toHaveLength(100)
-  expect(history.state().trimmed).toBe(true)
+test.each([
+  ["an hour of quick cuts", 2000, 1000, 2000],
+  ["what has room of a long film", 200, 500_000, 128],
+  ["a hundred steps of any film", 120, 1_000_000, 100],
+])("the history keeps %s, and says where it began earlier", (_name, steps, size, kept) => {
+  const text = (step: number) => `${step}`.padEnd(size)
+  for (let count = 0; count < steps; count++) history.push(step(text(count), text(count + 1)))
+  expect(history.state().steps).toHaveLength(kept)
+  expect(history.state().trimmed).toBe(kept < steps)
 })

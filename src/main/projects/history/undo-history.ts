@@ -2,7 +2,10 @@ import type { LastStep, UndoState } from "../../../shared/source/undo-state"
 
 // The steps of a project that can be undone and redone. Texts are kept whole: an undo puts back exactly what was there.
 
-const STEPS_MAX = 100
+/** So many steps are always kept, and all earlier ones that have room, too: fast hands make hundreds in an hour. */
+const STEPS_LEAST = 100
+/** Of the texts together, in characters. */
+const ROOM = 64e6
 
 /** Batches of one gesture, such as a drag, make one step while they come no further apart. */
 const GESTURE_MS = 1500
@@ -51,13 +54,26 @@ export class UndoHistory {
   #trimmed = false
 
   push(step: UndoStep): void {
+    for (const change of step.changes) {
+      const last = this.#undo.findLast(covers(change.file))?.changes.find(({ file }) => file === change.file)
+      // One text in memory, and not two that are the same.
+      if (last?.after === change.before) change.before = last.after
+    }
     this.#undo.push(step)
     this.#last = { kind: "edit", label: labelOf(step) }
-    if (this.#undo.length > STEPS_MAX) {
-      this.#undo.shift()
-      this.#trimmed = true
-    }
     this.#redo = []
+    this.#makeRoom()
+  }
+
+  #makeRoom(): void {
+    let size = 0
+    const full = this.#undo.findLastIndex((step, i) => {
+      for (const { after } of step.changes) size += after.length
+      return size > ROOM && i < this.#undo.length - STEPS_LEAST
+    })
+    if (full === -1) return
+    this.#undo.splice(0, full + 1)
+    this.#trimmed = true
   }
 
   /** Adds a batch: to the newest step if its gesture goes on, else as a step of its own. */
