@@ -113,7 +113,7 @@ const targets = [
   },
 ]
 
-/** The packages of the app's own fonts, each with the faces that src/shared/bundled-fonts.ts names. */
+/** The packages of the app's own fonts, each with the faces that src/shared/fonts/bundled-fonts.ts names. */
 const fonts = {
   "@fontsource-variable/inter": /-wght-/,
   "@fontsource-variable/montserrat": /-wght-/,

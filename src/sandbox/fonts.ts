@@ -1,4 +1,4 @@
-import { BUNDLED_FONTS, namedFonts } from "../shared/bundled-fonts"
+import { BUNDLED_FONTS, namedFonts } from "../shared/fonts/bundled-fonts"
 import { within } from "../shared/within"
 
 const FONT_WAIT_MS = 3000

@@ -1,5 +1,5 @@
 import { Failure } from "../../shared/failure"
-import { reasonOf } from "../../shared/plain-words"
+import { reasonOf } from "../../shared/text/plain-words"
 
 /** The model that puts pictures and words into one space: what belongs together points the same way. */
 export interface Embedder {

@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises"
 import { canceled, Failure } from "../../shared/failure"
 import { joined } from "../../shared/numbers"
-import { sentenceOf } from "../../shared/plain-words"
+import { sentenceOf } from "../../shared/text/plain-words"
 import { sumOf } from "../files/content/sums"
 import { makeFolder } from "../files/paths"
 import { framesAt, HOLD_LAST_FRAME } from "../media/frames/picture-input"

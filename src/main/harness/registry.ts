@@ -1,6 +1,6 @@
 import type { HarnessInfo } from "../../shared/chat/harness-info"
 import type { HarnessId } from "../../shared/chat/transcript"
-import { sentenceOf } from "../../shared/plain-words"
+import { sentenceOf } from "../../shared/text/plain-words"
 import { type HostEnv, hostEnv, quickEnv, which } from "../programs/host-env"
 import { holdOf } from "./folder-rule/confinement"
 import { driversOf, type Harness, harnesses, harnessOf } from "./harnesses"

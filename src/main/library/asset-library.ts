@@ -10,8 +10,8 @@ import {
   notListed,
   replaced,
 } from "../../shared/media/library"
-import { sentenceOf } from "../../shared/plain-words"
 import type { EditResult, SetEdit } from "../../shared/source/edits"
+import { sentenceOf } from "../../shared/text/plain-words"
 import { within } from "../../shared/within"
 import { standingAt, stillStands } from "../files/content/file-version"
 import { isBelow, makeFolder } from "../files/paths"

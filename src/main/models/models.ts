@@ -1,7 +1,7 @@
 import { EventEmitter } from "node:events"
 import { join } from "node:path"
 import { canceled, Failure } from "../../shared/failure"
-import { reasonOf, sentenceOf } from "../../shared/plain-words"
+import { reasonOf, sentenceOf } from "../../shared/text/plain-words"
 import { toldPlainly } from "../files/writing/disk-errors"
 import { log } from "../log/log"
 import { untilAborted } from "../processes/until-aborted"

@@ -1,5 +1,5 @@
-import { cleanGlossary, type Glossary } from "../../shared/glossary"
 import { isRecord } from "../../shared/is-record"
+import { cleanGlossary, type Glossary } from "../../shared/text/glossary"
 import type { PackageJson } from "../files/project/package-json"
 
 // The app's own settings of a project: the key "pelmor" of its package.json. Each writer keeps the fields of the others.

@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage } from "node:http"
 import type { AddressInfo } from "node:net"
 import { buffer } from "node:stream/consumers"
 import { setTimeout as sleep } from "node:timers/promises"
-import { escapeMarkup } from "../../shared/escape-markup"
+import { escapeMarkup } from "../../shared/text/escape-markup"
 import { trialUrls } from "./youtube/google"
 
 // The sign-in and the video service, standing in on this machine: they answer as their makers document, and as badly as a

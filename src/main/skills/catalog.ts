@@ -1,6 +1,6 @@
 import { readdir } from "node:fs/promises"
 import { join } from "node:path"
-import { beginningOf } from "../../shared/beginning"
+import { beginningOf } from "../../shared/text/beginning"
 import { ifUnreadable } from "../files/if-missing"
 import { readOwn } from "../files/project/own-files"
 import { SKILL_NAME } from "../projects/settings"

@@ -1,14 +1,14 @@
 import { readdir, stat } from "node:fs/promises"
 import { join } from "node:path"
-import { beginningOf } from "../../shared/beginning"
 import type { LibraryScope } from "../../shared/media/src-name"
+import { beginningOf } from "../../shared/text/beginning"
 import {
   canBeMentioned,
   type Mention,
   type MentionCandidate,
   type MentionKind,
   uniqueMentions,
-} from "../../shared/mentions"
+} from "../../shared/text/mentions"
 import { ifUnreadable, ifUnusable } from "../files/if-missing"
 import { isBelow } from "../files/paths"
 import { libraryFile } from "../library/library-file"

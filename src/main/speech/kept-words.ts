@@ -1,6 +1,6 @@
 import { deflateRawSync, inflateRawSync } from "node:zlib"
 import { isRecord } from "../../shared/is-record"
-import { joinWords } from "../../shared/words"
+import { joinWords } from "../../shared/text/words"
 import { parseJsonStrict } from "../files/content/json"
 import { type Correction, correctionsIn, likelyCorrections, placeCorrections } from "./corrections"
 import type { TimedTranscript } from "./transcriber"

@@ -1,7 +1,13 @@
 import { isDeepStrictEqual } from "node:util"
-import { cleanGlossary, type Glossary, mergeGlossaries, pronounceGlossary, withoutTerms } from "../../shared/glossary"
 import { SCRIPT_FILE } from "../../shared/narration/narration"
 import { parseScript } from "../../shared/narration/script"
+import {
+  cleanGlossary,
+  type Glossary,
+  mergeGlossaries,
+  pronounceGlossary,
+  withoutTerms,
+} from "../../shared/text/glossary"
 import { ifUnreadable } from "../files/if-missing"
 import { readOwn } from "../files/project/own-files"
 import { readPackageJson, updatePackageJson } from "../files/project/package-json"

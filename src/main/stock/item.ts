@@ -1,6 +1,6 @@
 import { extname } from "node:path"
-import { beginningOf } from "../../shared/beginning"
 import { Failure } from "../../shared/failure"
+import { beginningOf } from "../../shared/text/beginning"
 
 // Openly licensed media as the free libraries list them: what may be done with each, and how well it fits a search.
 

@@ -1,7 +1,7 @@
 import { rename, rm } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
-import { reasonOf } from "../../shared/plain-words"
+import { reasonOf } from "../../shared/text/plain-words"
 import { within } from "../../shared/within"
 import { exists, makeFolder } from "../files/paths"
 import { receive } from "../files/writing/receive"

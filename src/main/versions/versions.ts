@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events"
 import { Failure, invalidInput } from "../../shared/failure"
-import { reasonOf } from "../../shared/plain-words"
+import { reasonOf } from "../../shared/text/plain-words"
 import { ifUnreadable } from "../files/if-missing"
 import { requireFolder } from "../files/project/missing-folder"
 import { serial } from "../files/serial"

@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises"
-import { escapeMarkup } from "../../shared/escape-markup"
+import { escapeMarkup } from "../../shared/text/escape-markup"
 import type { WindowOptions } from "../../shell/shell"
 
 const TITLE = "Third-Party Notices"

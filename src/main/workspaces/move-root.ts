@@ -1,7 +1,7 @@
 import { lstat, readdir, readlink, rename, rm, symlink } from "node:fs/promises"
 import { homedir } from "node:os"
 import { basename, isAbsolute, join } from "node:path"
-import { reasonOf } from "../../shared/plain-words"
+import { reasonOf } from "../../shared/text/plain-words"
 import { walkFolder } from "../files/folders/walk-folder"
 import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { exists, rebase } from "../files/paths"

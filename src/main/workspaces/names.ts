@@ -1,5 +1,5 @@
-import { beginningOf } from "../../shared/beginning"
 import { invalidInput } from "../../shared/failure"
+import { beginningOf } from "../../shared/text/beginning"
 import { isEmoji, WORKSPACE_NAME_MAX } from "../../shared/workspace-look"
 
 export function cleanName(value: unknown): string {

@@ -1,7 +1,7 @@
 import { readdirSync } from "node:fs"
 import { expect, test } from "vitest"
 import { CAPTION_FAMILIES } from "../../runtime/captions/presets"
-import { BUNDLED_FONTS, namedFonts } from "../../shared/bundled-fonts"
+import { BUNDLED_FONTS, namedFonts } from "../../shared/fonts/bundled-fonts"
 import { installedFamilies } from "./local"
 
 test("faces become families whose variants text can choose", () => {

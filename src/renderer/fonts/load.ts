@@ -1,7 +1,7 @@
 // Makes the app's own fonts ready to draw with. Those of the system need no loading: a page names them and draws.
 import { CAPTION_PRESETS, presetName } from "../../runtime/captions/presets"
 import type { SceneNode } from "../../runtime/scene/node"
-import { BUNDLED_FONTS, type BundledFamily, namedFonts } from "../../shared/bundled-fonts"
+import { BUNDLED_FONTS, type BundledFamily, namedFonts } from "../../shared/fonts/bundled-fonts"
 
 /** From here on each font loads when something is set in it. The page hears when it has, and draws again. */
 export function offerBundledFonts(): void {

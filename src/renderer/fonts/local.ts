@@ -1,7 +1,7 @@
 // The fonts that text can be set in: those installed on this machine and the app's own.
 
-import { BUNDLED_FONTS } from "../../shared/bundled-fonts"
-import type { FontFamily, FontVariant } from "../../shared/fonts"
+import { BUNDLED_FONTS } from "../../shared/fonts/bundled-fonts"
+import type { FontFamily, FontVariant } from "../../shared/fonts/fonts"
 
 /** The names of the families installed on this machine. */
 export async function localFamilies(): Promise<string[]> {

@@ -1,7 +1,7 @@
 // Which of the fonts that a film names this machine doesn't have.
 
 import { familyNames, isGenericFamily } from "../../runtime/text/style"
-import { BUNDLED_FONTS } from "../../shared/bundled-fonts"
+import { BUNDLED_FONTS } from "../../shared/fonts/bundled-fonts"
 import { localFamilies } from "./local"
 
 /** Those of the families, as elements write them, for which another font draws. Of a list one is enough. */

@@ -1,7 +1,7 @@
 // Texts that show bit by bit.
 
+import { UNSPACED, unspacedWords } from "../../shared/text/words"
 import { FPS } from "../../shared/time"
-import { UNSPACED, unspacedWords } from "../../shared/words"
 
 /** The characters that a reader counts: an emoji with its skin tone is one. */
 export function graphemes(text: string): string[] {

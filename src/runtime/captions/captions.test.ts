@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { joinWords } from "../../shared/words"
+import { joinWords } from "../../shared/text/words"
 import { captionFrame, captionWord } from "./frame"
 import { groupWords, paddedSegments, splitLines } from "./groups"
 import { captionBox } from "./presets"

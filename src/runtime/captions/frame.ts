@@ -1,6 +1,6 @@
 // What captions show at a moment: the words, their style, and the stretch that moves with the speech.
 
-import { joinWords } from "../../shared/words"
+import { joinWords } from "../../shared/text/words"
 import { writtenNumber } from "../prop-numbers"
 import { fontWeight, type TextStyle } from "../text/style"
 import { groupWords, splitLines } from "./groups"

@@ -1,7 +1,7 @@
 // Reads a transcript from a file: the app's own JSON, a bare list of segments, or SubRip and WebVTT captions.
 // A broken piece is left out and the rest still shows; only JSON that does not parse is an error.
 
-import { joinWords, wordsOf } from "../../shared/words"
+import { joinWords, wordsOf } from "../../shared/text/words"
 import { writtenNumber } from "../prop-numbers"
 import { type Cue, readCues } from "./caption-file"
 import type { Segment, Transcript, Word } from "./transcript"

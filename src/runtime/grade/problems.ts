@@ -1,5 +1,5 @@
-import { nearest } from "../../shared/nearest"
 import { clamp } from "../../shared/numbers"
+import { nearest } from "../../shared/text/nearest"
 import type { Props } from "../scene/node"
 import { LOOKS, MASK_VIEWS } from "./choices"
 import { HUE_CURVES, isPoint, TONE_CURVES } from "./curves"

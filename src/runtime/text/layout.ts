@@ -1,7 +1,7 @@
 // Turns a string and its styled ranges into runs of glyphs with places. Wrapping looks at width alone, and the
 // context is only measured with.
 
-import { UNSPACED, unspacedWords } from "../../shared/words"
+import { UNSPACED, unspacedWords } from "../../shared/text/words"
 import { measureWith } from "./measure"
 import { type StyledRange, type StyledSegment, styledSegments } from "./segments"
 import { applyCase, type Baseline, canvasBaseline, type TextContext, type TextStyle } from "./style"

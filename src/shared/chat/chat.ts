@@ -1,6 +1,6 @@
 // A chat's record, as its file and the windows have it, and the messages that windows send into it.
 
-import { beginningOf } from "../beginning"
+import { beginningOf } from "../text/beginning"
 import type { ChatRequest, HarnessId, TurnStatus, UserItem } from "./transcript"
 
 /** The Research page's tasks: to find topics, and the interview that sets research up. */

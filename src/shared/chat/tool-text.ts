@@ -1,5 +1,5 @@
-import { beginningOf } from "../beginning"
 import { isRecord } from "../is-record"
+import { beginningOf } from "../text/beginning"
 import type { ToolImage } from "./transcript"
 
 // What a chat shows of a tool call: a name, one line about what went in, and what came out of it.

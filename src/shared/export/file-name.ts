@@ -1,4 +1,4 @@
-import { beginningOf } from "../beginning"
+import { beginningOf } from "../text/beginning"
 
 /** Disks take 255 bytes. What is left is for the ending, and for the number or the words that are put behind it. */
 const NAME_BYTES = 180

@@ -1,5 +1,5 @@
-import { beginningOf } from "../beginning"
 import { invalidInput } from "../failure"
+import { beginningOf } from "../text/beginning"
 
 // A workspace names the labels that its projects' plans may carry. Names are compared without regard to case.
 

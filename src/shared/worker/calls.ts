@@ -1,6 +1,6 @@
 import type { OfflineMedia } from "../export/offline"
 import type { ExportOrder } from "../export/plan"
-import type { FontFamily } from "../fonts"
+import type { FontFamily } from "../fonts/fonts"
 import type { HandoffPlan } from "../handoff/plan"
 import type { Address } from "../source/edits"
 import type { ClipSurroundings, FilmContext, FilmOrder, SceneRequest, SceneSound, SpokenScene } from "./films"

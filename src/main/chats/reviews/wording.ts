@@ -1,7 +1,7 @@
-import { beginningOf } from "../../../shared/beginning"
 import { sceneInWords } from "../../../shared/chat/scene-in-words"
 import type { Item } from "../../../shared/chat/transcript"
 import { Failure } from "../../../shared/failure"
+import { beginningOf } from "../../../shared/text/beginning"
 import type { ProjectReview } from "./project-reviews"
 
 // What a reviewer is told of a chat, and what the chat is told of a review.

@@ -1,8 +1,8 @@
 // Caption files: words gathered into cues that read well on any player.
 
-import { escapeMarkup } from "../../../shared/escape-markup"
 import type { HandoffWord } from "../../../shared/handoff/plan"
-import { joinWords } from "../../../shared/words"
+import { escapeMarkup } from "../../../shared/text/escape-markup"
+import { joinWords } from "../../../shared/text/words"
 
 interface Cue {
   /** Seconds. */

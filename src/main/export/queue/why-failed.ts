@@ -3,7 +3,7 @@
 import { dirname } from "node:path"
 import { type ExportFailure, placeSentence } from "../../../shared/export/job"
 import { Failure, failureData } from "../../../shared/failure"
-import { inPlainWords } from "../../../shared/plain-words"
+import { inPlainWords } from "../../../shared/text/plain-words"
 import { diskRefusal } from "../../files/writing/disk-errors"
 import { partialPath } from "../target"
 

@@ -1,6 +1,6 @@
 import { dirname } from "node:path"
 import { Failure } from "../../../shared/failure"
-import { sentenceOf } from "../../../shared/plain-words"
+import { sentenceOf } from "../../../shared/text/plain-words"
 
 // What a disk refuses reaches people and agents as a sentence that says what to do. The system and the programs that
 // run on it all say it in the same words.

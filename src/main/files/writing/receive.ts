@@ -3,7 +3,7 @@ import { createReadStream } from "node:fs"
 import { open } from "node:fs/promises"
 import { Readable } from "node:stream"
 import type { ReadableStream as WebStream } from "node:stream/web"
-import { reasonOf } from "../../../shared/plain-words"
+import { reasonOf } from "../../../shared/text/plain-words"
 import { about } from "./disk-errors"
 
 interface Receiving {

@@ -3,7 +3,7 @@ import { chmodSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, 
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { sentenceOf } from "../../../shared/plain-words"
+import { sentenceOf } from "../../../shared/text/plain-words"
 import { removeFile, replaceFile } from "./replace-file"
 
 /** What a person does right after each look that is taken at a file, which no timing could hit. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { cleanGlossary, type Glossary, mergeGlossaries, withoutTerms } from "../../../shared/glossary"
+import { cleanGlossary, type Glossary, mergeGlossaries, withoutTerms } from "../../../shared/text/glossary"
 import { correctWords, timedCorrections } from "./correct-words"
 
 const heard = (text: string) =>

@@ -1,4 +1,4 @@
-import { type Glossary, glossaryKey } from "../../../shared/glossary"
+import { type Glossary, glossaryKey } from "../../../shared/text/glossary"
 import { isCommonWord } from "./common-words"
 import { type TimedWord, toSeconds } from "./timed-words"
 

@@ -1,4 +1,4 @@
-import { joinWords } from "../../../shared/words"
+import { joinWords } from "../../../shared/text/words"
 
 // What was said and when. Times are whole microseconds from the start of the sound, and seconds once they leave here.
 

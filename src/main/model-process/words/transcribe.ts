@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises"
-import type { Glossary } from "../../../shared/glossary"
+import type { Glossary } from "../../../shared/text/glossary"
 import type { WhisperModel } from "../../models/manifests"
 import type { Tell } from "../../processes/work"
 import { type Audio, readPcm16Wav } from "../wav"

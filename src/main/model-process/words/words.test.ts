@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { wordsOf } from "../../../shared/words"
+import { wordsOf } from "../../../shared/text/words"
 import { clipForWhisper, detectionClip, spreadWords } from "./language-clips"
 import { labelWords, speakerLabel, speakerSummary, splitAtTurns } from "./speakers"
 import { captionSegments, type TimedWord } from "./timed-words"

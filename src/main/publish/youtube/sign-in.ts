@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from "node:crypto"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
-import { escapeMarkup } from "../../../shared/escape-markup"
+import { escapeMarkup } from "../../../shared/text/escape-markup"
 import {
   type GoogleClient,
   type GoogleUrls,

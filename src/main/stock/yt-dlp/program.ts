@@ -1,7 +1,7 @@
 import { chmod, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { Failure } from "../../../shared/failure"
-import { reasonOf } from "../../../shared/plain-words"
+import { reasonOf } from "../../../shared/text/plain-words"
 import { readJson } from "../../files/content/json"
 import { ifUnreadable } from "../../files/if-missing"
 import { exists, makeFolder } from "../../files/paths"

@@ -1,5 +1,5 @@
 import type { ReadCommitResult } from "isomorphic-git"
-import { beginningOf } from "../../../shared/beginning"
+import { beginningOf } from "../../../shared/text/beginning"
 
 // A version is one commit. What a commit has no field for stands in lines at the end of its message.
 

@@ -2,7 +2,7 @@
 
 import { canceled, Failure, type FailureCode } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
-import { reasonOf } from "../../../shared/plain-words"
+import { reasonOf } from "../../../shared/text/plain-words"
 import { timeLimit } from "../../processes/time-limit"
 
 const TIMEOUT_MS = 120_000

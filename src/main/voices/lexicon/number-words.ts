@@ -1,6 +1,6 @@
 // Numbers as they are said, each word by itself: a lexicon may have "twenty" and "one", and no "twenty-one".
 
-import { ordinalOf, readDigits, toCardinal } from "../../../shared/number-words"
+import { ordinalOf, readDigits, toCardinal } from "../../../shared/text/number-words"
 
 const CURRENCIES: Record<string, string> = { $: "dollars", "€": "euros", "£": "pounds" }
 const SCALE_ENDINGS: Record<string, string> = {

@@ -1,4 +1,4 @@
-import { withoutEdges } from "../../../shared/words"
+import { withoutEdges } from "../../../shared/text/words"
 import { guessPhonemes } from "./guess-phonemes"
 import type { Lexicon } from "./lexicon"
 import { numberWords } from "./number-words"

@@ -1,6 +1,6 @@
 // What a voice is given to read, and what captions show of it.
 
-import { withoutEdges, wordsOf } from "../../../shared/words"
+import { withoutEdges, wordsOf } from "../../../shared/text/words"
 import type { Engine } from "../engines/engine"
 import { type Respellings, stripped } from "../lexicon/pronounce"
 

@@ -1,7 +1,7 @@
 import { join } from "node:path"
-import { beginningOf } from "../../../shared/beginning"
 import { invalidInput } from "../../../shared/failure"
 import { isRecord } from "../../../shared/is-record"
+import { beginningOf } from "../../../shared/text/beginning"
 import { jsonText, readJson } from "../../files/content/json"
 import { sha256 } from "../../files/content/sums"
 import { madeFiles } from "../../files/project/made-files"

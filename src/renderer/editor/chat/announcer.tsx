@@ -1,5 +1,5 @@
 import { createEffect, createSignal, on } from "solid-js"
-import { beginningOf } from "../../../shared/beginning"
+import { beginningOf } from "../../../shared/text/beginning"
 import styles from "./announcer.module.css"
 import type { ChatSession } from "./session/chat-session"
 

@@ -1,8 +1,8 @@
 // What people call an element, and its icon.
 
 import { CutPart, cutParts, isCut, type SceneNode } from "../../../runtime/scene/node"
-import { beginningOf } from "../../../shared/beginning"
 import { srcFileName } from "../../../shared/media/src-name"
+import { beginningOf } from "../../../shared/text/beginning"
 import type { IconName } from "../ui/icon"
 
 /** Without `own`, the name that it has when nobody gives it one. */

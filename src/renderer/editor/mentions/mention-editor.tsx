@@ -1,6 +1,6 @@
 import { createEffect, createMemo, createSignal, createUniqueId, For, on, onCleanup, Show } from "solid-js"
 import type { Answered } from "../../../main/ipc/channels"
-import { findMentions } from "../../../shared/mentions"
+import { findMentions } from "../../../shared/text/mentions"
 import { bridge } from "../../host/bridge"
 import { Icon } from "../ui/icon"
 import styles from "./mention-editor.module.css"

@@ -1,5 +1,5 @@
 import { For, type JSX, Show } from "solid-js"
-import type { MentionKind } from "../../../shared/mentions"
+import type { MentionKind } from "../../../shared/text/mentions"
 import { Icon, type IconName } from "../ui/icon"
 import styles from "./mention-list.module.css"
 import type { Suggestions } from "./suggestions"

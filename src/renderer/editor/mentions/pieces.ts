@@ -1,4 +1,4 @@
-import { findMentions, type MentionKind } from "../../../shared/mentions"
+import { findMentions, type MentionKind } from "../../../shared/text/mentions"
 
 /** A stretch of a text: plain, a mention, or the place at which one is being typed. */
 export type Piece = { text: string; kind?: MentionKind; isBroken?: boolean } | { marker: true }

@@ -1,5 +1,5 @@
 import { type Accessor, createEffect, createMemo, createSignal, on, onCleanup } from "solid-js"
-import { type MentionCandidate, matchCandidates, mentionAt, type TypedMention } from "../../../shared/mentions"
+import { type MentionCandidate, matchCandidates, mentionAt, type TypedMention } from "../../../shared/text/mentions"
 import { bridge } from "../../host/bridge"
 import type { Main } from "../project/main"
 import { takeEscape } from "../ui/escape"

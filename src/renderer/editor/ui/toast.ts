@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js"
-import { sentenceOf } from "../../../shared/plain-words"
+import { sentenceOf } from "../../../shared/text/plain-words"
 
 interface Toast {
   text: string

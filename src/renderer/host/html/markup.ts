@@ -1,8 +1,8 @@
 // Writes the elements below an `html` element or an `htmlPaint` as markup.
 
 import type { Props, SceneNode } from "../../../runtime/scene/node"
-import { escapeMarkup } from "../../../shared/escape-markup"
 import { DECORATION_TAGS } from "../../../shared/source/tags"
+import { escapeMarkup } from "../../../shared/text/escape-markup"
 
 const VOID_TAGS = new Set([
   "area",

@@ -1,4 +1,4 @@
-import { writableInXml } from "../../../shared/escape-markup"
+import { writableInXml } from "../../../shared/text/escape-markup"
 import type { Sheet } from "./sheet"
 
 /**

@@ -1,6 +1,6 @@
 // Finds the fonts that an animation's texts name but its file doesn't bring.
 
-import { BUNDLED_FONTS } from "../../../shared/bundled-fonts"
+import { BUNDLED_FONTS } from "../../../shared/fonts/bundled-fonts"
 import type { LottieFont } from "../../../shared/media/lottie"
 
 /** What the browser tells of an installed face; `blob` gives its file. */

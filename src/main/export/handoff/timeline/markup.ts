@@ -1,6 +1,6 @@
 // Names and paths are whatever people and projects make them; all of it goes into documents through here.
 
-import { escapeMarkup, writableInXml } from "../../../../shared/escape-markup"
+import { escapeMarkup, writableInXml } from "../../../../shared/text/escape-markup"
 
 type Value = string | number
 

@@ -1,6 +1,6 @@
-import { beginningOf } from "../../../../shared/beginning"
 import { summarizeInput, toolTitle } from "../../../../shared/chat/tool-text"
 import type { Question } from "../../../../shared/chat/transcript"
+import { beginningOf } from "../../../../shared/text/beginning"
 import type { FolderGate } from "../../folder-rule/gate"
 import { askOutside, isAllowed, outsideRefusal } from "../../folder-rule/outside-card"
 import { shown } from "../../folder-rule/paths"

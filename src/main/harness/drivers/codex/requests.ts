@@ -1,6 +1,6 @@
-import { beginningOf } from "../../../../shared/beginning"
 import { summarizeInput } from "../../../../shared/chat/tool-text"
 import type { Question } from "../../../../shared/chat/transcript"
+import { beginningOf } from "../../../../shared/text/beginning"
 import type { FolderGate, Reach } from "../../folder-rule/gate"
 import {
   type AskOutside,

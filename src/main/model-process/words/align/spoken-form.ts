@@ -1,4 +1,4 @@
-import { readDigits, toCardinal, toCardinalFloat, toOrdinal } from "../../../../shared/number-words"
+import { readDigits, toCardinal, toCardinalFloat, toOrdinal } from "../../../../shared/text/number-words"
 
 // How a written word is spoken, in the letters that the timing model knows. It looks for what was said: "50%" has the
 // sound of FIFTY|PERCENT.

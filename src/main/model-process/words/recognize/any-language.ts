@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import toolkit, { type OfflineRecognizer, type SpokenLanguageIdentification } from "sherpa-onnx-node"
-import { wordsOf } from "../../../../shared/words"
+import { wordsOf } from "../../../../shared/text/words"
 import { WHISPER, type WhisperModel } from "../../../models/manifests"
 import { Loaded, ON_PROCESSOR } from "../../loaded"
 import type { Audio } from "../../wav"

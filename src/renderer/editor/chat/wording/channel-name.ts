@@ -1,4 +1,4 @@
-import { beginningOf } from "../../../../shared/beginning"
+import { beginningOf } from "../../../../shared/text/beginning"
 
 const LONGEST = 80
 const CHANNEL_ID = /^UC[\w-]{22}$/

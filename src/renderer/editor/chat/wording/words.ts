@@ -1,5 +1,5 @@
-import { beginningOf } from "../../../../shared/beginning"
 import { isRecord } from "../../../../shared/is-record"
+import { beginningOf } from "../../../../shared/text/beginning"
 import type { IconName } from "../../ui/icon"
 
 // What the wording of all tools is made of.

@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js"
-import type { FontFamily } from "../../../../shared/fonts"
+import type { FontFamily } from "../../../../shared/fonts/fonts"
 import { localFaces } from "../../../fonts/local"
 import { createStored } from "../../ui/stored"
 

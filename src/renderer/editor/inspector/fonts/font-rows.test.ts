@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { FontFamily } from "../../../../shared/fonts"
+import type { FontFamily } from "../../../../shared/fonts/fonts"
 import { type FontRow, fontRows, pushRecent, rowOf, stepRow } from "./font-rows"
 
 const named = (...names: string[]): FontFamily[] => names.map((family) => ({ family, variants: [] }))

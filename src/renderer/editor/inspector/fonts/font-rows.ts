@@ -1,6 +1,6 @@
 // What the font menu lists for a query, and how one goes through it.
 
-import type { FontFamily } from "../../../../shared/fonts"
+import type { FontFamily } from "../../../../shared/fonts/fonts"
 
 export type FontRow =
   | { kind: "heading"; label: string }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { FontFamily } from "../../../../shared/fonts"
+import type { FontFamily } from "../../../../shared/fonts/fonts"
 import { styleName, styleOptions, styleProps, weightOf } from "./font-styles"
 
 const face = (weight: number, style: "normal" | "italic" = "normal") => ({ weight, style })

@@ -1,4 +1,4 @@
-import type { FontFamily } from "../../../../shared/fonts"
+import type { FontFamily } from "../../../../shared/fonts/fonts"
 
 /** One look of a family. */
 export interface FontFace {

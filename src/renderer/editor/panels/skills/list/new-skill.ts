@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js"
-import { beginningOf } from "../../../../../shared/beginning"
+import { beginningOf } from "../../../../../shared/text/beginning"
 
 // A skill that a person begins: its name, and the text that it starts with.
 

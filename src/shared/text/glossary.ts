@@ -1,4 +1,4 @@
-import { isRecord } from "./is-record"
+import { isRecord } from "../is-record"
 
 // The names and terms of a recording, each with the spellings that a speech recogniser may produce for it instead.
 
