@@ -20,34 +20,22 @@ export interface Leaving {
   keepLanes(written: Pick<EditResult, "ids">): void
 }
 
-export function leaveLayers({ project, lanes }: Timeline, moving: readonly Moving[], by: number): Leaving {
-  const tracks = lanes.tracks()
+export function leaveLayers(timeline: Timeline, moving: readonly Moving[], by: number): Leaving {
+  const { project, lanes } = timeline
+  const { keys, lanes: known } = lanes.tracks()
   const scene = project.picture.scene()
-  const clips = moving.filter((clip) => {
-    const layer = clip.node.parent
-    if (!scene || layer?.tag !== "sequence" || layer.parent !== scene || !canLeave(clip, layer, scene)) return false
-    const together = moving.filter(({ node }) => node.parent === layer)
-    const staying = layer.children.filter((node) => together.every((each) => each.node !== node))
-    const spans = staying.flatMap((node) => {
-      const span = project.picture.sceneSpan(node)
-      return span ? [span] : []
-    })
-    if (spans.length === 0) return false
-    const first = Math.min(...spans.map(([start]) => start))
-    const last = Math.max(...spans.map(([, end]) => end))
-    const between = { start: Math.min(last, clip.to + by), end: Math.max(first, clip.from + by) }
-    return between.start < between.end && !isFreeForLayer(tracks, layer, between)
+  const left = [...groupBy(moving, ({ node }) => node.parent)].flatMap(([layer, clips]) => {
+    if (!scene || layer?.tag !== "sequence" || layer.parent !== scene) return []
+    if (!clips.every((clip) => canLeave(clip, layer, scene)) || !passOthers(timeline, layer, clips, by)) return []
+    const key = keys.get(layer)!
+    return {
+      clips,
+      edits: editsOf(layer, clips, scene.source!, by, project.picture.fps()),
+      asked: { video: known.video[key], audio: known.audio[key] },
+    }
   })
-  const left = Array.from(
-    groupBy(clips, ({ node }) => node.parent!),
-    ([layer, leaving]) => {
-      const edits = editsOf(layer, leaving, scene!.source!, by, project.picture.fps())
-      const key = tracks.keys.get(layer)!
-      return { edits, asked: { video: tracks.lanes.video[key], audio: tracks.lanes.audio[key] } }
-    },
-  )
   return {
-    clips,
+    clips: left.flatMap(({ clips }) => clips),
     edits: left.flatMap(({ edits }) => edits),
     keepLanes({ ids }) {
       const landed = left.flatMap(({ edits, asked }) =>
@@ -59,6 +47,22 @@ export function leaveLayers({ project, lanes }: Timeline, moving: readonly Movin
       if (landed.length > 0) project.view.setTracks({ placed: placeNew(project.view.tracks().placed, landed) })
     },
   }
+}
+
+/** Whether other clips lie between those and what stays in the layer. */
+function passOthers({ project, lanes }: Timeline, layer: SceneNode, moving: readonly Moving[], by: number): boolean {
+  const staying = layer.children.filter((node) => moving.every((each) => each.node !== node))
+  const spans = staying.flatMap((node) => {
+    const span = project.picture.sceneSpan(node)
+    return span ? [span] : []
+  })
+  if (spans.length === 0) return false
+  const first = Math.min(...spans.map(([start]) => start))
+  const last = Math.max(...spans.map(([, end]) => end))
+  return moving.some(({ from, to }) => {
+    const between = { start: Math.min(last, to + by), end: Math.max(first, from + by) }
+    return between.start < between.end && !isFreeForLayer(lanes.tracks(), layer, between)
+  })
 }
 
 function editsOf(layer: SceneNode, leaving: readonly Moving[], scene: Address, by: number, fps: number): Edit[] {
