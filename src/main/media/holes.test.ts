@@ -26,6 +26,22 @@ test.each([
   expect(await holesOf(await fileVersion(await damaged(path)))).toMatch(told)
 })
 
+const SILENCE = ["-f", "lavfi", "-i", "anullsrc=d=5:r=48000", "-c:a", "pcm_s16le"]
+
+test.each([
+  ["edited.mov", "-c:v", "dnxhd", "-profile:v", "dnxhr_hq", "-pix_fmt", "yuv422p"],
+  [
+    "camera.mxf",
+    "-c:v",
+    "mpeg2video",
+    ...["-b:v", "-minrate", "-maxrate", "-bufsize"].flatMap((rate) => [rate, "20M"]),
+  ],
+])("frames that are filled up with zeros are whole in %s, unless there are more", async (name, ...codec) => {
+  const path = await files.make(name, "-f", "lavfi", "-i", "color=gray:s=640x360:r=25:d=5", ...SILENCE, ...codec)
+  expect(await holesOf(await fileVersion(path))).toBeUndefined()
+  expect(await holesOf(await fileVersion(await damaged(path)))).toMatch(/(at|between) [12][.\d]* s/)
+})
+
 test("silence in a file of plain samples is none, nor is room that a film has left over", async () => {
   const silent = await files.make("silence.wav", "-f", "lavfi", "-i", "anullsrc=d=5")
   expect(await holesOf(await fileVersion(silent))).toBeUndefined()
