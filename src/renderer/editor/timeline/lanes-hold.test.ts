@@ -190,6 +190,17 @@ test("captions under a title stay under it while it moves", async () => {
   expect(film.lying().map(({ id, lane }) => `${id} ${lane}`)).toEqual(["low V1", "said V2", "title V3"])
 })
 
+test("a copy that was pasted over another clip stays on its lane as that one goes", async () => {
+  const film = await films.open('<rect id="a" end={4} />\n<rect id="b" start={6} end={8} />')
+  film.select("b")
+  await film.does(() => copy(film.project))
+  film.goTo(1)
+  await film.does(() => paste(film.project))
+  film.select("a")
+  await film.does(() => deletePicked(film.project))
+  expect(film.lying().map(({ lane, start }) => `${lane} ${start}`)).toEqual(["V1 6", "V2 1"])
+})
+
 test("undo gives the lanes back however far it goes", async () => {
   const cuts = Array.from({ length: 25 }, (_, i) => `<rect id="c${i}" start={${i}} end={${i + 1}} />`)
   const film = await films.open([...cuts, '<rect id="title" start={30} end={31} />'].join("\n"), { title: 2 })

@@ -5,7 +5,11 @@ import { headToTail, isLane, type Occupant, onLane, overlaps, stackLanes, type W
 
 /** Stacks one side's clips, given from the bottom of the picture up. */
 export function stackPictures(occupants: readonly Occupant[], prev: WantedLane, placed: WantedLane): Stacked[] {
-  const lastLane: WantedLane = (key) => placed(key) ?? prev(key)
+  // What found its lane taken lies higher since, and stays there once that is free. A drag forgets where its clips lay.
+  const lastLane: WantedLane = (key) => {
+    const known = [placed(key), prev(key)].filter(isLane)
+    return known.length > 0 ? Math.max(...known) : undefined
+  }
   let stacked = stackLanes(occupants, lastLane)
   // Last lanes that contradict the picture never come out as they were: while all do, there is none to look for.
   const isAsBefore = ({ key, lane }: Stacked) => {
