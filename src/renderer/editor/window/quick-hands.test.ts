@@ -50,6 +50,27 @@ describe("where each answer of the main process takes a while,", () => {
     await vi.waitFor(async () => expect(await texts()).toEqual(["One", "One仮名32", "Two"]))
   })
 
+  test("a value reaches its field, also while the next one is pressed already", async () => {
+    const { page } = hands
+    await hands.play([])
+    const middles = await page.$$eval("input[aria-label=Opacity], input[aria-label=X]", (fields) =>
+      fields.map((field) => {
+        const { x, y, width, height } = field.getBoundingClientRect()
+        return [x + width / 2, y + height / 2] as const
+      }),
+    )
+    await pressKeys(page, "i")
+    await page.mouse.click(...middles[0]!)
+    await pressKeys(page, "5", "Enter")
+    await page.mouse.click(...middles[1]!)
+    const props = () =>
+      page.evaluate(() => {
+        const { x, opacity } = __pelmorEditor.project()!.selection.nodes()[0]!.props
+        return [x, opacity]
+      })
+    await vi.waitFor(async () => expect(await props()).toContain(5))
+  })
+
   test("what is marked while the film plays is marked where it was at each key", async () => {
     const { page } = hands
     await hands.play([])
