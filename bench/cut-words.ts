@@ -35,7 +35,7 @@ for (const minutes of [1, 10, 60]) {
     times.plan.push(
       await timed(() => {
         const words = wordsOf(JSON.parse(transcript))
-        const { ranges } = planCut(words, [[0, minutes * 60]], { fillers: true, pausesOver: 0.25 })
+        const { ranges } = planCut(words, [[0, minutes * 60]], { fillers: true, pausesOver: 0.25 }, 1 / 30)
         planned = [{ kind: "keep", source: "index.tsx:talk", keep: ranges, notes: rangeNotes(words, ranges) }]
         cuts = ranges.length - 1
       }),

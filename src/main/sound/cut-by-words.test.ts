@@ -38,8 +38,8 @@ test("fillers, long pauses and a broken-off take are proposed", () => {
 })
 
 test("kept words play from their first to their last, and removed ones take their silence with them", () => {
-  expect(planCut(said, whole, { keep: [[4, 8]] }).ranges).toEqual([[2.4, 4.4]])
-  const { ranges, removed } = planCut(said, whole, { remove: [[3, 3]] })
+  expect(planCut(said, whole, { keep: [[4, 8]] }, 1 / 30).ranges).toEqual([[2.4, 4.4]])
+  const { ranges, removed } = planCut(said, whole, { remove: [[3, 3]] }, 1 / 30)
   expect(ranges).toEqual([
     [0, 0.8],
     [2.4, 4.4],
@@ -60,6 +60,7 @@ test("what a cut doesn't touch stays as it was written", () => {
       [2.35, 4.45],
     ],
     { fillers: true, pausesOver: 0.5 },
+    1 / 30,
   )
   expect(cut.ranges.at(-1)).toEqual([2.35, 4.45])
   expect(cut.removed.map(({ reason }) => reason)).toEqual(["filler"])
@@ -67,8 +68,12 @@ test("what a cut doesn't touch stays as it was written", () => {
 
 test("a word too short to be seen grows into the silence around it, and never loses any of itself", () => {
   const words = wordsOf(transcript(["one", 0, 0.4], ["I", 1, 1.02], ["most", 2, 2.4]))
-  expect(planCut(words, [[0, 2.4]], { pausesOver: 0.3 }).ranges[1]).toEqual([0.977, 1.043])
-  const short = (keep: [number, number][]) => planCut(words, [], { keep }).ranges
+  const cut = (fps: number) => planCut(words, [[0, 2.4]], { pausesOver: 0.3 }, 1 / fps).ranges[1]
+  expect([cut(30), cut(25)]).toEqual([
+    [0.977, 1.043],
+    [0.97, 1.05],
+  ])
+  const short = (keep: [number, number][]) => planCut(words, [], { keep }, 1 / 30).ranges
   expect(
     short([
       [1, 1],

@@ -38,8 +38,8 @@ export interface CutPlan {
 /** "like" and "you know" are not among them: they can be meant. */
 const FILLERS = new Set(["um", "uh", "er", "erm", "ah", "hmm", "uhm", "umm", "mm", "eh"])
 
-/** Two frames; less would flash. */
-const MIN_RANGE = 2 / 30
+/** What plays for fewer frames would only flash. */
+const FEWEST_FRAMES = 2
 const LONGEST_RETAKE = 6
 const LONGEST_NOTE = 90
 
@@ -96,10 +96,12 @@ export function keptRuns(words: readonly NumberedWord[], ranges: readonly TimeRa
   return runs
 }
 
+/** `frame` is how much of the recording a frame of the film plays, in seconds. */
 export function planCut(
   words: readonly NumberedWord[],
   current: readonly TimeRange[],
   asked: { keep?: readonly WordRun[]; remove?: readonly WordRun[]; fillers?: boolean; pausesOver?: number },
+  frame: number,
 ): CutPlan {
   let ranges: TimeRange[] = asked.keep ? rangesForRuns(words, asked.keep) : [...current]
   const removed: Removal[] = []
@@ -123,7 +125,7 @@ export function planCut(
       takeOut(span, () => ({ text: next ? `before "${next.text}"` : "", reason: "pause" }))
     }
   }
-  return { ranges: widenShort(ranges), removed }
+  return { ranges: widenShort(ranges, FEWEST_FRAMES * frame), removed }
 }
 
 const textOf = (words: readonly NumberedWord[]) => words.map(({ text }) => text).join(" ")
@@ -222,18 +224,18 @@ export function rangeNotes(words: readonly NumberedWord[], ranges: readonly Time
 }
 
 /** A range that would only flash grows into the silence that was cut around it, never over its neighbours. */
-function widenShort(ranges: readonly TimeRange[]): TimeRange[] {
+function widenShort(ranges: readonly TimeRange[], shortest: number): TimeRange[] {
   const sorted = ranges.toSorted((a, b) => a[0] - b[0])
   return ranges.map((range) => {
     const [start, end] = range
-    const need = MIN_RANGE - (end - start)
+    const need = shortest - (end - start)
     if (need <= 0) return range
     const place = sorted.indexOf(range)
     // What is kept may overlap or repeat: a range never gets shorter than it was.
     const low = Math.min(start, sorted[place - 1]?.[1] ?? 0)
     const high = Math.max(end, sorted[place + 1]?.[0] ?? Number.POSITIVE_INFINITY)
-    const until = Math.min(high, Math.max(low, start - need / 2) + MIN_RANGE)
-    const from = Math.max(low, Math.min(start, until - MIN_RANGE))
+    const until = Math.min(high, Math.max(low, start - need / 2) + shortest)
+    const from = Math.max(low, Math.min(start, until - shortest))
     return [round(from), round(Math.max(end, until))]
   })
 }

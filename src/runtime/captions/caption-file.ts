@@ -12,7 +12,8 @@ export interface Cue {
   end: number
 }
 
-const TIMES = /^\s*(\d+:[^\s>]*)\s*-->\s*(\S*)/
+/** Translating programs put blanks into times, and others write the arrow in their own way. */
+const TIMES = /^\s*(\d+\s*:[^->–—]*)[-–—]+(?:>|&gt;)\s*([\d\s:.,;]*)/
 
 /** Every cue in the order of the file. */
 export function readCues(content: string): Cue[] {
@@ -39,12 +40,17 @@ export function readCues(content: string): Cue[] {
 const WORD_TIME = /<\d+:[\d:.]+><c>/
 
 function clock(text: string): number {
-  const [, hours = "0", minutes, seconds] = /^(?:(\d+):)?(\d+):(\d+(?:[,.]\d*)?)$/.exec(text) ?? []
+  const parts = /^(?:(\d+):)?(\d+):(\d+(?:[,.]\d*)?)$/.exec(text.replace(/\s/g, ""))
+  const [, hours = "0", minutes, seconds] = parts ?? []
   return seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds.replace(",", ".")) : Number.NaN
 }
 
-/** The tags that there are in such files, so that "We <3 this" stays, and override codes such as "{\\an8}". */
-const MARKS = /<\/?(?:b|i|u|s|c|v|font|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>|\{\\[^{}]*\}/gi
+/**
+ * The tags that there are in such files, so that "We <3 this" stays, how a word is pronounced, and override codes such as
+ * "{\\an8}".
+ */
+const MARKS = /<rt>[^<]*|<\/?(?:b|i|u|s|c|v|font|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>|\{\\[^{}]*\}|\{\/?[bius]\}/gi
 
-const plainText = (written: string) =>
-  decode(written.replace(/<br\s*\/?>/gi, "\n").replace(MARKS, ""), { scope: "strict" })
+const BREAKS = /<[Bb][Rr]\s*\/?>|\\[Nh]/g
+
+const plainText = (written: string) => decode(written.replace(BREAKS, "\n").replace(MARKS, ""), { scope: "strict" })

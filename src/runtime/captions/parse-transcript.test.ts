@@ -50,6 +50,25 @@ test.each([
     ].join("\n"),
     ["so 0-0.6666666666666666, here 0.6666666666666666-2", "we 2.1-3.0999999999999996, go 3.0999999999999996-4.1"],
   ],
+  [
+    "times as translating programs leave them",
+    "1\n00: 00: 01,000 -> 00: 00: 02,000\nOne\n\n2\n00:00:02,000 --&gt; 00:00:03,000\nTwo",
+    ["One 1-2", "Two 2-3"],
+  ],
+  [
+    "marks of other programs, and no word twice for how it is said",
+    "0:00,0 --> 0:03,0\n{i}We{/i}\\Ngo\n\n0:03,0 --> 0:04,0\n<ruby>漢<rt>kan</rt></ruby>",
+    ["We 0-1.5, go 1.5-3", "漢 3-4"],
+  ],
+  [
+    "a caption up to where the next one begins, and those that begin together as one",
+    [
+      ...["0:01,0 --> 0:05,0", "Long", "", "0:02,0 --> 0:03,0", "Next", ""],
+      ...["0:04,0 --> 0:05,0", "A", "", "0:04,0 --> 0:06,0", "B", "", "0:04,0 --> 0:06,0", "B"],
+    ].join("\n"),
+    ["Long 1-2", "Next 2-3", "A 4-5, B 5-6"],
+  ],
+  ["no captions of a kind that it doesn't know", "[Script Info]\n\nDialogue: 0,0:00:01.00,0:00:02.50,Default,,Hi", []],
   ["an empty file", "", []],
 ])("reads %s", (_name, text, expected) => {
   expect(timed(text)).toEqual(expected)

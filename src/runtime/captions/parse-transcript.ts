@@ -9,13 +9,16 @@ import type { Segment, Transcript, Word } from "./transcript"
 /** The file's name only tells JSON by its ending. `warnings` says what of the file can't be shown. */
 export function parseTranscript(text: string, fileName = ""): Transcript & { warnings?: string[] } {
   const content = text.trim() // the byte-order mark goes with the blanks
-  const isJson = fileName.endsWith(".json") || /^[{[]/.test(content)
-  if (isJson) return { segments: jsonSegments(JSON.parse(content)) }
+  if (isJson(content, fileName)) return { segments: jsonSegments(JSON.parse(content)) }
   const cues = readCues(content)
   const unread = cues.filter(({ start, end }) => Number.isNaN(end - start))
   const warnings = unread.length > 0 ? [unreadTimes(unread)] : undefined
   return { segments: cueSegments(cues), warnings }
 }
+
+/** Other captions begin with a bracket, too: "[Script Info]", "{25}{50}". */
+export const isJson = (text: string, fileName = "") =>
+  fileName.endsWith(".json") || /^\s*[{[]\s*(?:["{}\]]|$)/.test(text)
 
 type Fields = Record<string, unknown>
 
@@ -49,13 +52,27 @@ function unreadTimes([first, ...others]: readonly Cue[]): string {
 }
 
 function cueSegments(cues: readonly Cue[]): Segment[] {
-  return cues
-    .flatMap(({ text, start, end }): Segment[] => {
-      const words = wordsOf(text)
-      if (!(end > start) || words.length === 0) return []
-      return [{ text: joinWords(words.map((word) => ({ text: word }))), words: spread(words, start, end) }]
-    })
-    .sort((a, b) => a.words[0]!.start - b.words[0]!.start)
+  return inTurn(cues.filter(({ text, start, end }) => end > start && text.trim())).map(({ text, start, end }) => {
+    const words = wordsOf(text)
+    return { text: joinWords(words.map((word) => ({ text: word }))), words: spread(words, start, end) }
+  })
+}
+
+/** Only one caption is on screen at a time: it makes way for the next one, and those that start together are one. */
+function inTurn(cues: readonly Cue[]): Cue[] {
+  const shown: Cue[] = []
+  for (const cue of cues.toSorted((a, b) => a.start - b.start)) {
+    const last = shown.at(-1)
+    if (last?.start !== cue.start) {
+      if (last) last.end = Math.min(last.end, cue.start)
+      shown.push({ ...cue })
+      continue
+    }
+    last.end = Math.max(last.end, cue.end)
+    // Programs write a line once more for its shadow.
+    if (!`\n${last.text}\n`.includes(`\n${cue.text}\n`)) last.text += `\n${cue.text}`
+  }
+  return shown
 }
 
 /** A cue times its line alone, so each word gets a share of it by its length. */

@@ -21,6 +21,7 @@ test.each([
   ["---\nvoice: [\n---\nHi.", {}, 3, /^The front matter is not valid YAML: /],
   ["---\nvoice: [\nHi.", {}, 0, undefined],
   ["---\ntitle: Trip\n---\nHi.", {}, 3, undefined],
+  ["\uFEFF---\r\nvoice: kokoro:af_heart\r\n---\r\nHi.", { voice: "kokoro:af_heart" }, 3, undefined],
   ["---\ntarget: '30'\nvoice: 7\npronounce: { a: ' ' }\n---\nHi.", { target: 30 }, 5, undefined],
 ])("%j keeps its beats", (text, meta, bodyLine, error) => {
   const script = parseScript(text)

@@ -35,7 +35,8 @@ export interface ParsedScript {
   error?: string
 }
 
-const FENCE = /^---\s*$/
+/** Some programs begin a file with a byte order mark. */
+const FENCE = /^\uFEFF?---\s*$/
 
 /** As in Markdown: "#1 is Lisbon" is a sentence. */
 export const isHeading = (line: string) => /^\s*#+(\s|$)/.test(line)

@@ -31,6 +31,8 @@ export interface SpokenScene {
 
 /** When a clip and what plays beside it begin, in seconds of their scene. */
 export interface ClipSurroundings {
+  /** Frames a second of its scene. */
+  fps: number
   start: number
   /** Seconds of its file that the clip plays in one of the scene. */
   speed: number

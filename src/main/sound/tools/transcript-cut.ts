@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from "node:util"
 import { z } from "zod"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
+import { FPS } from "../../../shared/time"
 import { optionalProjectId } from "../../calls/fields"
 import { reads } from "../../calls/named-files"
 import { tool } from "../../calls/tool"
@@ -34,9 +35,6 @@ const LEFT_BEHIND =
   "The clips in leftBehind stay at their times, so they play over other words than before. Add moveBy to start and end of each that belongs to what is said."
 const NO_AIR =
   "Pauses went out whole, so sentences follow each other without a breath. To leave air, end the ranges of keep in the source some 0.3 s later where a sentence ends."
-
-/** Nobody sees that something moved by less. */
-const FRAME = 1 / 30
 
 const wordNumber = z.number().int().nonnegative()
 const wordRange = z.tuple([wordNumber, wordNumber]).describe("[from, to] word numbers, inclusive.")
@@ -113,9 +111,22 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
         )
       }
 
-      const { ranges, removed } = planCut(words, current, { keep, remove, fillers: cutFillers, pausesOver })
+      const order = { projectId: project, id: address }
+      const around = await worker.ask("clip-surroundings", order, signal).catch(() => signal.throwIfAborted())
+      // A clip without one place in the film has nothing beside it.
+      const { fps, start, speed, beside } = around ?? { fps: FPS, start: 0, speed: 1, beside: [] }
+      const asked = { keep, remove, fillers: cutFillers, pausesOver }
+      const { ranges, removed } = planCut(words, current, asked, speed / fps)
       if (ranges.length === 0) throw invalidInput("That cut keeps nothing. Keep at least one word range.")
-      const stayed = await leftBehind(project, current, ranges)
+      // What stays where it is while the words under it move.
+      const stayed = beside
+        .filter((clip) => clip.start > start)
+        .map((clip) => ({
+          clip: clip.source,
+          start: round(clip.start),
+          moveBy: round(laterBy(current, ranges, (clip.start - start) * speed) / speed),
+        }))
+        .filter(({ moveBy }) => Math.abs(moveBy) >= 1 / fps)
       const notes = [
         ...(stayed.length > 0 ? [LEFT_BEHIND] : []),
         ...(removed.some(({ reason }) => reason === "pause") ? [NO_AIR] : []),
@@ -142,21 +153,6 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
         )
       }
       return { ...plan, next: "Run check, then capture or listen across a few joins." }
-
-      /** What stays where it is while the words under it move. A clip without one place in the film has nothing beside it. */
-      async function leftBehind(project: string, before: readonly TimeRange[], after: readonly TimeRange[]) {
-        const order = { projectId: project, id: address }
-        const around = await worker.ask("clip-surroundings", order, signal).catch(() => signal.throwIfAborted())
-        const { start, speed, beside } = around ?? { start: 0, speed: 1, beside: [] }
-        return beside
-          .filter((clip) => clip.start > start)
-          .map((clip) => ({
-            clip: clip.source,
-            start: round(clip.start),
-            moveBy: round(laterBy(before, after, (clip.start - start) * speed) / speed),
-          }))
-          .filter(({ moveBy }) => Math.abs(moveBy) >= FRAME)
-      }
 
       /** What a clip plays that has no cut yet. */
       async function playedRange(

@@ -1,6 +1,6 @@
 // The words that `<captions>` show: of a file, or of what their scene says.
 
-import { parseTranscript } from "../../../runtime/captions/parse-transcript"
+import { isJson, parseTranscript } from "../../../runtime/captions/parse-transcript"
 import type { Transcript } from "../../../runtime/captions/transcript"
 import { type SceneNode, sceneOf } from "../../../runtime/scene/node"
 import type { Failure } from "../../../shared/failure"
@@ -11,6 +11,8 @@ import type { SourceFile, Sources } from "./sources"
 
 /** While somebody cuts, each cut is a new build, and the next one comes sooner. */
 const REST_MS = 1500
+
+const NO_CAPTIONS = "It holds no captions with times. SRT, WebVTT and Pelmor's own JSON can be read."
 
 interface Loaded {
   transcript: Transcript | null
@@ -123,8 +125,7 @@ export class Transcripts {
       const { text, name } = await bridge.invoke("media:read-text", this.projectId(), src)
       const { warnings, ...transcript } = parseTranscript(text, name)
       // The app's own transcripts may be empty: of a recording in which nobody speaks.
-      const isList = /^\s*[{[]/.test(text)
-      if (transcript.segments.length === 0 && !isList) throw new Error("It holds no captions with times.")
+      if (transcript.segments.length === 0 && !isJson(text, name)) throw new Error(NO_CAPTIONS)
       this.sources.report(file, undefined, warnings)
       return transcript
     } catch (error) {

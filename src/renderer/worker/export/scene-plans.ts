@@ -1,11 +1,12 @@
 // What the main process wants to know of a scene without any picture.
 
 import { frameSize } from "../../../runtime/scene/frame-size"
-import { CutPart, sceneOf } from "../../../runtime/scene/node"
+import { CutPart, frameRateOf, sceneOf } from "../../../runtime/scene/node"
 import { clockAround, holdersOf, sceneSpan } from "../../../runtime/timing/scene-clock"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
 import type { Address } from "../../../shared/source/edits"
+import { FPS } from "../../../shared/time"
 import type { ClipSurroundings, FilmOrder, SceneRequest, SceneSound, SpokenScene } from "../../../shared/worker/films"
 import { filesBelow } from "../../host/media/named-files"
 import { sourceKey } from "../../host/media/source-key"
@@ -55,7 +56,7 @@ export function clipSurroundings({ id, ...film }: FilmOrder & { id: string }): P
   return withMount(film, async (mount) => {
     const clip = mount.world.find(id)
     const scene = sceneOf(clip)
-    if (!scene) return { start: 0, speed: 1, beside: [] }
+    if (!scene) return { fps: FPS, start: 0, speed: 1, beside: [] }
     await mount.media.inspect(scene)
     const spans = mount.spans()
     const holders = holdersOf(clip)
@@ -63,6 +64,7 @@ export function clipSurroundings({ id, ...film }: FilmOrder & { id: string }): P
     const beside = new Set(rows.map((row) => (row instanceof CutPart ? row.cut : row)))
     for (const node of [clip, ...holders]) beside.delete(node)
     return {
+      fps: frameRateOf(clip),
       start: sceneSpan(spans, clip)?.[0] ?? 0,
       speed: (spans.get(clip)?.rate ?? 1) / clockAround(spans, clip).scale,
       beside: Array.from(beside).flatMap((node) => {

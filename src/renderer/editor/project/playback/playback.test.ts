@@ -38,6 +38,7 @@ test.each([
   ["stops at its end", 5.8, 1, false, [6, false]],
   ["goes round without a gap", 5.84, 1, true, [2.32, true]],
   ["starts over at its end", 6, 1, false, [2.48, true]],
+  ["starts over on its last frame", 5.96, 1, false, [2.48, true]],
   ["goes backwards", 4, -2, false, [3, true]],
   ["stops at the start", 2.5, -2, false, [2, false]],
   ["goes round backwards", 2.5, -2, true, [5.6, true]],

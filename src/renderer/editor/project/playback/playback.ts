@@ -11,9 +11,6 @@ import type { createPlayhead } from "./playhead"
 import { loop } from "./preferences"
 import { createStandBy } from "./stand-by"
 
-/** This close to where playback would end, it starts over. */
-const NEAR_END = 1 / 30
-
 interface PlaybackParts {
   playhead: ReturnType<typeof createPlayhead>
   picture: Picture
@@ -90,8 +87,9 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     setRate(speed)
     const [start, end] = range()
     if (playing() || start === end) return
-    if (speed > 0 && time() >= end - NEAR_END) setTime(start)
-    if (speed < 0 && time() <= start + NEAR_END) setTime(end)
+    // Behind the last frame nothing is left to play.
+    if (speed > 0 && frameAt(time()) >= frameAt(end) - 1) setTime(start)
+    if (speed < 0 && frameAt(time()) <= frameAt(start)) setTime(end)
     playhead.setPlaying(true)
     previewMix.resume()
     mount()?.setPlayback(true, speed)
