@@ -173,6 +173,8 @@ test("a clip that is pasted into another project plays its own file there, which
   const assets = [{ ...theirs, id: "2", source: "/two/assets/talk.mp4" }]
   const two = await opened(assets)
   two.asked["project:link-assets"] = vi.fn(async () => {
+    // Somebody copies another clip meanwhile.
+    clipboard.items = [{ jsx: "<rect />", tag: "rect", file: "index.tsx", ends: false }]
     assets.push({ ...theirs, path: "footage/talk.mp4" })
     return ["footage/talk.mp4"]
   })
@@ -182,7 +184,9 @@ test("a clip that is pasted into another project plays its own file there, which
     return asked["project:apply-edits"]!.mock.lastCall![1][0].jsx
   }
   const playing = (src: string) => expect.stringContaining(`src="${src}"`)
+  const { items } = clipboard
   expect(await pastedIn(two)).toEqual(playing("footage/talk.mp4"))
+  clipboard.items = items
   expect(await pastedIn(two)).toEqual(playing("footage/talk.mp4"))
   expect(two.asked["project:link-assets"]!.mock.calls).toEqual([["film", ["/one/assets/talk.mp4"], "footage"]])
   expect(await pastedIn(one)).toEqual(playing("talk.mp4"))

@@ -37,15 +37,17 @@ const pathOf = ({ own }: Libraries, file: { id: string }) => own.assets().find((
 const missingFiles = (libraries: Libraries, items: readonly ClipboardItem[]) =>
   foreignFiles(libraries, items).filter(([, file]) => pathOf(libraries, file) === undefined)
 
+type Paste = (project: EditorProject, time: number, items?: readonly ClipboardItem[]) => unknown
+
 /**
  * Imports the files that are missing for a paste, each once, and then has it take its turn: to link files can take long, and
- * all that people do waits for edits whose turn it is.
+ * all that people do waits for edits whose turn it is. What they copy meanwhile is for the next one.
  */
-export const withFilesFirst = (paste: Parameters<typeof inTurn>[0]) => (project: EditorProject) => {
+export const withFilesFirst = (paste: Paste) => (project: EditorProject) => {
   const { items } = clipboard
   if (missingFiles(project.libraries, items).length === 0) return inTurn(paste)(project)
   const time = project.playback.heading()
-  return importMissing(project, items).then(() => inTurn(() => paste(project, time))(project))
+  return importMissing(project, items).then(() => inTurn(() => paste(project, time, items))(project))
 }
 
 async function importMissing(project: EditorProject, items: readonly ClipboardItem[]): Promise<void> {

@@ -6,7 +6,7 @@ import { CONTAINER_TAGS, PAINT_TAGS, STYLE_TAGS } from "../../../../shared/sourc
 import { type Landed, type PasteTarget, placeNew, planPaste } from "../../cuts/paste/paste"
 import { planPasteInsert } from "../../cuts/paste/paste-insert"
 import { wholeClip } from "../../cuts/sound/unlink"
-import { clipboard } from "../../elements/clipboard"
+import { type ClipboardItem, clipboard } from "../../elements/clipboard"
 import { countedClips } from "../../elements/counted-clips"
 import { rightOf } from "../../elements/scene-frame"
 import { isFreeForLayer } from "../../lanes/landing/free-lanes"
@@ -21,8 +21,11 @@ import { pasteKeys } from "./paste-keys"
 import { isLook, pasteLook } from "./paste-look"
 
 /** Puts what was copied at the playhead, into the container that is selected or beside the element that is. */
-export async function paste(project: EditorProject, time = project.playhead.time()): Promise<void> {
-  const { items } = clipboard
+export async function paste(
+  project: EditorProject,
+  time = project.playhead.time(),
+  items: readonly ClipboardItem[] = clipboard.items,
+): Promise<void> {
   if (items.some(({ key }) => key)) {
     await pasteKeys(project, items, time)
     return
@@ -42,7 +45,7 @@ export async function paste(project: EditorProject, time = project.playhead.time
     await pasteLook(project, items, clips)
     return
   }
-  const place = placeToPaste(project, time)
+  const place = placeToPaste(project, time, items)
   if (!place && items.some(({ tag }) => tag !== "scene")) {
     notify("Nothing to paste into. Open a scene first.", "error")
     return
@@ -70,11 +73,15 @@ export async function paste(project: EditorProject, time = project.playhead.time
 }
 
 /** Opens time at the playhead for what was copied. */
-export async function pasteInsert(project: EditorProject, time = project.playhead.time()): Promise<void> {
+export async function pasteInsert(
+  project: EditorProject,
+  time = project.playhead.time(),
+  copied: readonly ClipboardItem[] = clipboard.items,
+): Promise<void> {
   const timeline = project.timeline.view()
   const scene = project.picture.scene()?.source
   if (!timeline || !scene) return
-  const items = clipboard.items.filter(({ tag }) => tag !== "scene" && !STYLE_TAGS.has(tag) && !PAINT_TAGS.has(tag))
+  const items = copied.filter(({ tag }) => tag !== "scene" && !STYLE_TAGS.has(tag) && !PAINT_TAGS.has(tag))
   if (items.length === 0) {
     notify("Nothing to paste")
     return
@@ -94,18 +101,18 @@ function noteTwins(result: EditResult): void {
   clipboard.twins = new Set([...clipboard.twins, ...newAddresses(result)])
 }
 
-function placeToPaste(project: EditorProject, time: number): Placement | undefined {
+function placeToPaste(project: EditorProject, time: number, items: readonly ClipboardItem[]): Placement | undefined {
   const { picture, selection } = project
   const last = selectedElements(selection).at(-1)
   // Whoever copies a group has it selected still, and wants a second one, not one inside the other.
   const isTwin = last?.source !== undefined && clipboard.twins.has(last.source)
   const scene = picture.scene()?.source
-  const isMixed = new Set(clipboard.items.map(({ layer }) => layer)).size > 1
+  const isMixed = new Set(items.map(({ layer }) => layer)).size > 1
   if (last && !isTwin && (last.tag === "scene" || CONTAINER_TAGS.has(last.tag))) return { parent: last.source! }
   const { parent } = last ?? {}
   // What was copied beside clips of a layer doesn't belong into that, and what would push it to another lane stays out.
   const isBeside =
-    isTwin && parent?.tag === "sequence" && scene !== undefined && (isMixed || !hasRoom(project, parent, time))
+    isTwin && parent?.tag === "sequence" && scene !== undefined && (isMixed || !hasRoom(project, parent, time, items))
   if (last && parent && parent.tag !== "stage" && !isBeside) {
     return parent.source === undefined ? undefined : { parent: parent.source, after: wholeClip(last).source }
   }
@@ -113,9 +120,14 @@ function placeToPaste(project: EditorProject, time: number): Placement | undefin
 }
 
 /** Whether a layer that the copies come into stays on its lane, which it takes from its first clip to its last. */
-function hasRoom({ picture, timeline }: EditorProject, layer: SceneNode, time: number): boolean {
+function hasRoom(
+  { picture, timeline }: EditorProject,
+  layer: SceneNode,
+  time: number,
+  items: readonly ClipboardItem[],
+): boolean {
   const [tracks, span] = [timeline.tracks(), picture.sceneSpan(layer)]
-  const spans = clipboard.items.flatMap((item) => (item.span ? [item.span] : []))
+  const spans = items.flatMap((item) => (item.span ? [item.span] : []))
   if (!tracks || !span || spans.length === 0 || layer.parent !== picture.scene()) return true
   const end = time + Math.max(...spans.map(([, end]) => end)) - Math.min(...spans.map(([start]) => start))
   return isFreeForLayer(tracks, layer, { start: Math.min(span[1], time), end: Math.max(span[0], end) })
