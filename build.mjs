@@ -77,13 +77,13 @@ const targets = [
   {
     ...page,
     format: "iife",
-    entryPoints: ["src/renderer/host/media/exact/film-worker.ts"],
+    entryPoints: ["src/renderer/host/media/exact/film/film-worker.ts"],
     outfile: `${out}/renderer/film-worker.js`,
   },
   {
     ...page,
     format: "iife",
-    entryPoints: ["src/renderer/host/media/exact/grade-worker.ts"],
+    entryPoints: ["src/renderer/host/media/exact/pixels/grade-worker.ts"],
     outfile: `${out}/renderer/grade-worker.js`,
   },
   {

@@ -6,7 +6,7 @@ import { pathToFileURL } from "node:url"
 import openAssembler from "wabt"
 
 export const PASSES = [
-  "src/renderer/host/media/exact/decoded-pixels.wat",
+  "src/renderer/host/media/exact/pixels/decoded-pixels.wat",
   "src/runtime/grade/colour-table.wat",
   "src/shared/export/planar.wat",
 ]

@@ -38,8 +38,8 @@ export async function openAppPage(script: string, folder: string, hasPolicy = tr
   })
   await esbuild.build({
     entryPoints: {
-      "film-worker": "src/renderer/host/media/exact/film-worker.ts",
-      "grade-worker": "src/renderer/host/media/exact/grade-worker.ts",
+      "film-worker": "src/renderer/host/media/exact/film/film-worker.ts",
+      "grade-worker": "src/renderer/host/media/exact/pixels/grade-worker.ts",
       "meter-processor": "src/renderer/host/sound/meters/processor.ts",
     },
     bundle: true,

@@ -1,5 +1,5 @@
 import { createEffect, For, onCleanup, Show } from "solid-js"
-import { Films } from "../../../host/media/exact/films"
+import { Films } from "../../../host/media/exact/film/films"
 import { LiveVideo } from "../../../host/media/live/live-video"
 import type { SourceFile } from "../../../host/media/sources"
 import type { Picture } from "../../project/picture/picture"

@@ -2,10 +2,10 @@ import type { Size } from "../../../../runtime/draw/box"
 import type { Props } from "../../../../runtime/scene/node"
 import type { GradedFilm } from "../../shaders/processor-grades"
 import type { SourceFile } from "../sources"
-import type { Films } from "./films"
+import type { Films } from "./film/films"
 import { type Frame, type FrameRequest, LAST_ANSWER, type PageState } from "./frame"
 import { FrameSource, showPixels } from "./frame-source"
-import { bytesOf, type Pixels } from "./pixels"
+import { bytesOf, type Pixels } from "./pixels/pixels"
 
 /** So many frames are made ready while one is drawn, and whoever makes them never waits for the next order. */
 const AHEAD = 2

@@ -2,7 +2,7 @@ import type { Size } from "../../../../runtime/draw/box"
 import type { Props } from "../../../../runtime/scene/node"
 import type { SourceFile } from "../sources"
 import { ClipFrames } from "./clip-frames"
-import { Films } from "./films"
+import { Films } from "./film/films"
 import type { FrameRequest } from "./frame"
 
 interface Clip {

@@ -4,8 +4,8 @@
 import { Failure } from "../../../../shared/failure"
 import { bridge } from "../../bridge"
 import type { SourceFile } from "../sources"
-import type { Film } from "./film"
-import type { FilmThread } from "./film-thread"
+import type { Film } from "./film/film"
+import type { FilmThread } from "./film/film-thread"
 import type { Frame, FrameRequest, PageState } from "./frame"
 
 export interface FrameReader {

@@ -1,9 +1,9 @@
 import type { SourceFile } from "../sources"
-import { takeFilmThread } from "./film-thread"
-import type { Films } from "./films"
+import { takeFilmThread } from "./film/film-thread"
+import type { Films } from "./film/films"
 import type { Frame, FrameRequest, PageState } from "./frame"
 import { DecodedFrames, FfmpegFrames, type FrameReader } from "./frame-readers"
-import { bytesOf, type Pixels } from "./pixels"
+import { bytesOf, type Pixels } from "./pixels/pixels"
 
 /** The frames of one clip, decoded by the browser or, where it can't, by ffmpeg. */
 export class FrameSource {

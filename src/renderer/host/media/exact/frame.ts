@@ -1,5 +1,5 @@
 import type { Size } from "../../../../runtime/draw/box"
-import type { Pixels } from "./pixels"
+import type { Pixels } from "./pixels/pixels"
 
 export interface FrameRequest {
   /** Seconds of the film. */

@@ -18,7 +18,7 @@ import type { Transcripts } from "../transcripts"
 import { clipsAround, masksOf, type NearClip, type Nearness } from "./clips-around"
 import type { ExactVideos } from "./exact-videos"
 import type { FrameRequest } from "./frame"
-import { halvingsOf } from "./halvings"
+import { halvingsOf } from "./pixels/halvings"
 
 /** A clip's decoder starts this long before its first frame, and ends soon after its last. */
 const IN_EXPORT: Nearness = { before: 1, after: 0.6 }

@@ -1,7 +1,7 @@
 // One video element, kept where its clip is. It plays by itself while the clip does; else it is sought frame by frame.
 
 import { hasCard } from "../../shaders/processor-grades"
-import type { Films } from "../exact/films"
+import type { Films } from "../exact/film/films"
 import type { SourceFile } from "../sources"
 import { KeepStep } from "./keep-step"
 import { type FilmPlace, openVideo, unload, whenLoaded, withinFrame } from "./open-video"

@@ -1,7 +1,7 @@
 import { shownFrame } from "../../../../shared/frame-rate"
-import type { Films } from "../exact/films"
+import type { Films } from "../exact/film/films"
 import { FrameSource, showPixels } from "../exact/frame-source"
-import type { Pixels } from "../exact/pixels"
+import type { Pixels } from "../exact/pixels/pixels"
 import type { SourceFile } from "../sources"
 
 /** While the film plays, so many frames are read before their time. */

@@ -1,6 +1,6 @@
 // Films, sounds and pictures of a library, played by themselves.
 
-import { Films } from "../../../../host/media/exact/films"
+import { Films } from "../../../../host/media/exact/film/films"
 import { LiveVideo } from "../../../../host/media/live/live-video"
 import type { SourceFile } from "../../../../host/media/sources"
 import { frameTime } from "../../../../host/sound/audio-clock"

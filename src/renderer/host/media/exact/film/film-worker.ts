@@ -1,14 +1,14 @@
 // Decodes a film for a page that draws it. In a worker of its own, a frame is made ready while the page draws another.
 
-import { DecodedPixels, isReadable } from "./decoded-pixels"
+import { type Frame, type FrameRequest, LAST_ANSWER, type PageState } from "../frame"
+import { DecodedPixels, isReadable } from "../pixels/decoded-pixels"
+import type { GradeAnswer, GradeOrder } from "../pixels/grade-worker"
+import { PixelMemory } from "../pixels/pixel-memory"
 import { EncoderPlanes } from "./encoder-planes"
 import type { Film } from "./film"
 import { bytesFrom } from "./film-data"
 import { FilmDecoder } from "./film-decoder"
 import { pictureOf, pictureSizeOf } from "./film-frame"
-import { type Frame, type FrameRequest, LAST_ANSWER, type PageState } from "./frame"
-import type { GradeAnswer, GradeOrder } from "./grade-worker"
-import { PixelMemory } from "./pixel-memory"
 
 /** Which film is meant from now on. */
 export interface FilmOrder {

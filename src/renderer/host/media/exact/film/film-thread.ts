@@ -1,6 +1,6 @@
-import { Resting } from "../../resting"
+import { Resting } from "../../../resting"
+import type { Frame } from "../frame"
 import type { FilmAnswer, FilmOrder, FrameOrder, RestOrder } from "./film-worker"
-import type { Frame } from "./frame"
 
 /** Threads that have served wait for the next clip: a new one takes some 150 ms longer to its first graded frame. */
 const resting = new Resting<FilmThread>(2, (thread) => thread.end())

@@ -1,7 +1,7 @@
-import type { Size } from "../../../../runtime/draw/box"
-import type { DecodedPixels } from "./decoded-pixels"
-import type { PixelMemory } from "./pixel-memory"
-import { halved, type Pixels, turned } from "./pixels"
+import type { Size } from "../../../../../runtime/draw/box"
+import type { DecodedPixels } from "../pixels/decoded-pixels"
+import type { PixelMemory } from "../pixels/pixel-memory"
+import { halved, type Pixels, turned } from "../pixels/pixels"
 
 /** A frame as its film holds it, and what makes it the picture that is drawn. */
 export interface FilmFrame {

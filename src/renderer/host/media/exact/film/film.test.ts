@@ -1,7 +1,7 @@
 import { open } from "node:fs/promises"
 import { expect, test } from "vitest"
-import { ffprobePath, run } from "../../../../main/media/ffmpeg"
-import { testFolder } from "../../../../main/media/test-media"
+import { ffprobePath, run } from "../../../../../main/media/ffmpeg"
+import { testFolder } from "../../../../../main/media/test-media"
 import { type Film, openFilm } from "./film"
 
 const folder = testFolder()

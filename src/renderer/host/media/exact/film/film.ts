@@ -10,8 +10,8 @@ import {
   showTimes,
   startOf,
   timescaleOf,
-} from "../../../../shared/media/film-index"
-import { LATE_FRAME_S } from "../../../../shared/time"
+} from "../../../../../shared/media/film-index"
+import { LATE_FRAME_S } from "../../../../../shared/time"
 
 /** A film that the browser can decode. Frames are numbered in the order in which they show. */
 export interface Film {

@@ -1,4 +1,4 @@
-import type { ReadBytes } from "../../../../shared/media/film-index"
+import type { ReadBytes } from "../../../../../shared/media/film-index"
 import type { Film } from "./film"
 
 /** Read at once: first little, to be there soon, and then enough for many frames. */

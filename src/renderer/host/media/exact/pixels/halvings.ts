@@ -1,6 +1,6 @@
-import { fitted } from "../../../../runtime/draw/body/picture"
-import type { DrawnSize } from "../../../../runtime/draw/drawn-box"
-import type { SourceFile } from "../sources"
+import { fitted } from "../../../../../runtime/draw/body/picture"
+import type { DrawnSize } from "../../../../../runtime/draw/drawn-box"
+import type { SourceFile } from "../../sources"
 
 /** How often a picture can be halved and still has a pixel for each one that it is drawn on. */
 export function halvingsOf({ info }: Pick<SourceFile, "info">, box: DrawnSize, fit: unknown): number {

@@ -1,5 +1,5 @@
-import { openPlanarPass, type PlanarPass } from "../../../../shared/export/planar"
-import { MARGIN, type OpenPass, openPass, PAGE_BYTES } from "../../../../shared/pixel-pass"
+import { openPlanarPass, type PlanarPass } from "../../../../../shared/export/planar"
+import { MARGIN, type OpenPass, openPass, PAGE_BYTES } from "../../../../../shared/pixel-pass"
 import { PASS } from "./decoded-pixels-pass"
 import type { Pixels, Room } from "./pixels"
 

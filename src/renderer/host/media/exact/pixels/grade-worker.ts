@@ -1,6 +1,6 @@
 // Grades the frames of one film while the thread that decodes it goes on to the next one.
 
-import { gradePixels } from "../../../../runtime/grade/colour-table"
+import { gradePixels } from "../../../../../runtime/grade/colour-table"
 import { bytesOf, type Pixels } from "./pixels"
 
 export interface GradeOrder {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { PlanarFrames } from "../../../../shared/export/planar"
+import { PlanarFrames } from "../../../../../shared/export/planar"
 import { DecodedPixels } from "./decoded-pixels"
 
 const [WIDTH, HEIGHT] = [64, 6]

@@ -1,7 +1,7 @@
-import { PlanarFrames } from "../../../../shared/export/planar"
-import { type DecodedPixels, PASS_STEP } from "./decoded-pixels"
+import { PlanarFrames } from "../../../../../shared/export/planar"
+import { type DecodedPixels, PASS_STEP } from "../pixels/decoded-pixels"
+import type { PixelMemory } from "../pixels/pixel-memory"
 import { type FilmFrame, pictureOf, pictureSizeOf } from "./film-frame"
-import type { PixelMemory } from "./pixel-memory"
 
 /** Films' frames in the form that encoders take, which are spared the way through a picture. Both sides are even. */
 export class EncoderPlanes {

@@ -1,5 +1,5 @@
-import { Failure } from "../../../../shared/failure"
-import type { ReadBytes } from "../../../../shared/media/film-index"
+import { Failure } from "../../../../../shared/failure"
+import type { ReadBytes } from "../../../../../shared/media/film-index"
 import { type Film, frameAt } from "./film"
 import { FilmData } from "./film-data"
 
