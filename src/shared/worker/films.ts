@@ -38,6 +38,11 @@ export interface ClipSurroundings {
   speed: number
   /** What doesn't go by the clip's own time, by address. A group stands for all that it holds. */
   beside: { source: string; start: number }[]
+  /**
+   * What `syncTo` ties to the clip as a whole, and the clip itself where it is tied to another. `start` says in their own
+   * words where they lie.
+   */
+  synced: { source: string; start: number }[]
 }
 
 /** A transcript that is made from a scene's own sound. */

@@ -35,6 +35,10 @@ export default function Film() {
         <audio id="again" src="bed.wav" keep={[[0, 6], [0, 6]]} />
         <Tune />
       </scene>
+      <scene id="two" width={320} height={180}>
+        <audio id="close" src="voice.wav" start={2} end={14} />
+        <audio id="far" src="voice.wav" syncTo="close" sourceIn={1} />
+      </scene>
       <scene id="end" width={320} height={180}>
         <audio src="voice.wav" end={12} />
         <Tune />
@@ -176,6 +180,8 @@ test("a recording is cut by its words, after a look at what could go", async () 
     [7, 12],
   ])
   expect(await source()).toMatch(/keep=\{\[\s+\[0, 2\.4\], \/\/ We\s+\[7, 12\], \/\/ begin/)
+  await call("transcript_cut", { ...about, clip: "close", fillers: true })
+  expect(await source()).toContain('<audio id="far" src="voice.wav" sourceIn={1} start={3} />')
   await expect(call("transcript_cut", { ...about, remove: [[2, 9]] })).rejects.toThrow("outside the 3 words")
   await expect(call("transcript_cut", { ...about, clip: "nobody" })).rejects.toMatchObject({ code: "not-found" })
 })

@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from "node:util"
 import { z } from "zod"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
+import type { Edit } from "../../../shared/source/edits"
 import { FPS } from "../../../shared/time"
 import { optionalProjectId } from "../../calls/fields"
 import { reads } from "../../calls/named-files"
@@ -114,7 +115,7 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
       const order = { projectId: project, id: address }
       const around = await worker.ask("clip-surroundings", order, signal).catch(() => signal.throwIfAborted())
       // A clip without one place in the film has nothing beside it.
-      const { fps, start, speed, beside } = around ?? { fps: FPS, start: 0, speed: 1, beside: [] }
+      const { fps, start, speed, beside, synced } = around ?? { fps: FPS, start: 0, speed: 1, beside: [], synced: [] }
       const asked = { keep, remove, fillers: cutFillers, pausesOver }
       const { ranges, removed } = planCut(words, current, asked, speed / fps)
       if (ranges.length === 0) throw invalidInput("That cut keeps nothing. Keep at least one word range.")
@@ -142,10 +143,12 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
         ...(notes.length > 0 && { notes }),
       }
       if (dryRun) return plan
-      const edit = { kind: "keep" as const, source: address, keep: ranges, notes: rangeNotes(words, ranges) }
+      // Nothing can be lined up with a cut clip by its sound, so it stays where it lies.
+      const apart = synced.map(({ source, start }): Edit => ({ kind: "set", source, props: { syncTo: null, start } }))
+      const cut: Edit = { kind: "keep", source: address, keep: ranges, notes: rangeNotes(words, ranges) }
       // People are asked about files in between, and cut on.
       if (!isDeepStrictEqual(await readCutClip(projects.get(project).dir, address), facts)) throw changedMeanwhile(clip)
-      const { skipped } = await projects.edit(project, [edit], { label: "Cut by words", agent: true })
+      const { skipped } = await projects.edit(project, [...apart, cut], { label: "Cut by words", agent: true })
       if (skipped.length > 0) {
         throw new Failure(
           "failed",

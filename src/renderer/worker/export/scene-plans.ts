@@ -1,10 +1,12 @@
 // What the main process wants to know of a scene without any picture.
 
 import { frameSize } from "../../../runtime/scene/frame-size"
-import { CutPart, frameRateOf, sceneOf } from "../../../runtime/scene/node"
+import { CutPart, frameRateOf, isCut, sceneOf } from "../../../runtime/scene/node"
 import { clockAround, holdersOf, sceneSpan } from "../../../runtime/timing/scene-clock"
+import { syncTarget } from "../../../runtime/timing/sync"
 import type { OfflineMedia } from "../../../shared/export/offline"
 import type { HandoffPlan } from "../../../shared/handoff/plan"
+import { round } from "../../../shared/numbers"
 import type { Address } from "../../../shared/source/edits"
 import { FPS } from "../../../shared/time"
 import type { ClipSurroundings, FilmOrder, SceneRequest, SceneSound, SpokenScene } from "../../../shared/worker/films"
@@ -56,13 +58,16 @@ export function clipSurroundings({ id, ...film }: FilmOrder & { id: string }): P
   return withMount(film, async (mount) => {
     const clip = mount.world.find(id)
     const scene = sceneOf(clip)
-    if (!scene) return { fps: FPS, start: 0, speed: 1, beside: [] }
+    if (!scene) return { fps: FPS, start: 0, speed: 1, beside: [], synced: [] }
     await mount.media.inspect(scene)
     const spans = mount.spans()
     const holders = holdersOf(clip)
     const rows = [scene, ...holders].flatMap((holder) => holder.nodeChildren())
     const beside = new Set(rows.map((row) => (row instanceof CutPart ? row.cut : row)))
     for (const node of [clip, ...holders]) beside.delete(node)
+    const synced = [...scene.walk()].filter(
+      (node) => node.props.syncTo != null && (node === clip ? !isCut(clip) : syncTarget(node) === clip),
+    )
     return {
       fps: frameRateOf(clip),
       start: sceneSpan(spans, clip)?.[0] ?? 0,
@@ -70,8 +75,12 @@ export function clipSurroundings({ id, ...film }: FilmOrder & { id: string }): P
       beside: Array.from(beside).flatMap((node) => {
         const { source, props } = node
         const start = sceneSpan(spans, node)?.[0]
-        const goesAlong = Boolean(props.follow || props.syncTo)
+        const goesAlong = Boolean(props.follow || props.syncTo) && !synced.includes(node)
         return source === undefined || start === undefined || goesAlong ? [] : { source, start }
+      }),
+      synced: synced.flatMap((node) => {
+        const start = spans.get(node)?.start
+        return node.source === undefined || start === undefined ? [] : { source: node.source, start: round(start) }
       }),
     }
   })
