@@ -30,7 +30,7 @@ interface MixerProps {
 export function Mixer(props: MixerProps) {
   const { project } = props
   return (
-    <Show when={project.picture.scene()} fallback={<Empty>Open a scene to mix it.</Empty>}>
+    <Show when={Boolean(project.picture.scene())} fallback={<Empty>Open a scene to mix it.</Empty>}>
       <div
         class={styles.mixer}
         // It scrolls by itself, and not the timeline that it stands in for.

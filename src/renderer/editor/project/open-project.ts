@@ -4,6 +4,8 @@ import { BrowserMedia } from "../../host/media/browser-media"
 import { hasLittleMemory } from "../../host/media/kept-at-hand"
 import { Mount } from "../../host/mount"
 import { canTakeKeyboard } from "../../host/realm"
+import { hasCard } from "../../host/shaders/processor-grades"
+import { forgetSound } from "../../host/sound/scene/scene-sound"
 import { attempt, notify, notifyUntilSeen } from "../ui/toast"
 import { createEditorProject } from "./editor-project"
 import type { OpenMount } from "./picture/build"
@@ -20,13 +22,21 @@ Object.assign(globalThis, { __pelmorEditor: { project } })
 
 /** Lets go of the open project, as when it was deleted. */
 export function closeProject(): void {
-  project()?.dispose()
+  leave()
   setProject(null)
   if (route().name === "project") setRoute({ name: "projects" })
 }
 
 export async function openProject(id: string): Promise<void> {
   await attempt(() => enterProject(id), "Could not open the project")
+}
+
+/** The open project ends, and with it all that was kept of its files. */
+function leave(): void {
+  if (!project()) return
+  project()!.dispose()
+  forgetSound()
+  freeMemorySoon()
 }
 
 /** Of all that was on show the browser keeps pictures. To let go of them takes a moment that whoever is at work needs. */
@@ -37,6 +47,11 @@ function freeMemorySoon(): void {
 
 let freeing: ReturnType<typeof setTimeout> | undefined
 
+/** Without a graphics card the browser keeps each frame that was drawn from a player, until they take half a gigabyte. */
+async function freeMemoryAtRest(): Promise<void> {
+  if (hasLittleMemory || !(await hasCard())) freeMemorySoon()
+}
+
 /** Opens a project at a time of its film. Where that fails the window is left without one. */
 export async function enterProject(id: string, time = 0): Promise<void> {
   const last = project()
@@ -45,8 +60,7 @@ export async function enterProject(id: string, time = 0): Promise<void> {
     return
   }
   last?.report()
-  last?.dispose()
-  if (last) freeMemorySoon()
+  leave()
   const openMount: OpenMount = (inspect, onChange) =>
     new Mount({ projectId: id, openMedia: (...ends) => new BrowserMedia(...ends), inspect, onChange, onStopped })
   const onStopped = (why: string) => {
@@ -56,9 +70,7 @@ export async function enterProject(id: string, time = 0): Promise<void> {
     notifyUntilSeen(`"${next.info()?.name ?? id}" is paused. ${why}`, { label: "Run Again", isHere, go })
   }
   const next = createEditorProject(id, bridge, openMount, time)
-  if (hasLittleMemory) {
-    runWithOwner(next.owner, () => createEffect(on(next.playhead.time, freeMemorySoon, { defer: true })))
-  }
+  runWithOwner(next.owner, () => createEffect(on(next.playhead.calm, freeMemoryAtRest, { defer: true })))
   // What it asks for is on its way while the window draws its page.
   const loading = next.load()
   batch(() => {

@@ -330,6 +330,38 @@ test("a window that opens with a film that can't be shown has all else", async (
   )
 })
 
+test("sound and small pictures of a film's files go with the film", async () => {
+  const open = async (name: string, source: string) => {
+    const folder = join(editor.home, name)
+    await mkdir(folder)
+    await writeFile(join(folder, "index.tsx"), source)
+    const { id } = await editor.projects.open(folder)
+    return { folder, id }
+  }
+  const still = await open("still", film("#101010"))
+  const talk = await open("talk", film("#101010").replace("</scene>", `<video src="talk.mp4" /></scene>`))
+  await makeMedia(join(talk.folder, "talk.mp4"), "-f", "lavfi", "-i", "testsrc2=d=2", "-f", "lavfi", "-i", "sine=d=2")
+  /** How many objects of that kind are still there, once what nobody holds is gone. */
+  const held = async (kind: "AudioBuffer" | "HTMLImageElement") => {
+    const prototype = await page.evaluateHandle((kind) => globalThis[kind].prototype as object, kind)
+    const all = await page.queryObjects(prototype)
+    const count = await all.evaluate((all) => all.filter((each) => !(each instanceof Node && each.isConnected)).length)
+    await Promise.all([all.dispose(), prototype.dispose()])
+    return count
+  }
+  const tools = await page.createCDPSession()
+  const kept = async () => {
+    await tools.send("HeapProfiler.collectGarbage")
+    return [await held("AudioBuffer"), await held("HTMLImageElement")]
+  }
+  const before = await kept()
+  const isMore = async () => (await kept()).map((count, i) => count > before[i]!)
+  editor.show(talk.id)
+  await expect.poll(isMore).toEqual([true, true])
+  editor.show(still.id)
+  await expect.poll(isMore).toEqual([false, false])
+})
+
 test("a window that opens again shows the frame that it was left on, also of a film that was replaced meanwhile", async () => {
   const clip = (color: string) => ["-f", "lavfi", "-i", `color=red:d=2[a];color=${color}:d=2[b];[a][b]concat`]
   const source = `export default () => (

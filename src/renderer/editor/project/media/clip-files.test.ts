@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest"
-import type { Main } from "../main"
+import type { EditorProject } from "../editor-project"
 import { pictureAt } from "./clip-files"
 import type { Sight } from "./reading-order"
 
@@ -20,9 +20,8 @@ test("a film's pictures stay in sight while their track grows, and none is read 
     },
   )
   const sight: Sight = { by: {}, where: () => "seen" }
-  const shown = (height: number) =>
-    pictureAt({ invoke } as unknown as Main, { project: "p", src: "a.mp4", url: "a" }, 1.1, height, sight)
-      ?.naturalHeight
+  const project = { id: "p", main: { invoke }, owner: null } as unknown as EditorProject
+  const shown = (height: number) => pictureAt(project, { src: "a.mp4", url: "a" }, 1.1, height, sight)?.naturalHeight
   expect(shown(40)).toBeUndefined()
   await vi.waitFor(() => expect(shown(40)).toBe(40))
   expect(shown(80)).toBe(40)

@@ -1,12 +1,12 @@
-// Waveforms and small pictures of files, read once and shared by all that show them. They are kept by something that
-// changes with the file.
+// Waveforms and small pictures of the open project's files, read once and shared by all that show them. They are kept by
+// something that changes with the file.
 
 import { createSignal } from "solid-js"
-import type { Main } from "../main"
+import type { EditorProject } from "../editor-project"
+import { perProject } from "../per-project"
 import { ReadingOrder, type Sight } from "./reading-order"
 
 export interface ClipFile {
-  project: string
   src: string
   /** Where it loads from now, which names its bytes. */
   url: string
@@ -29,10 +29,6 @@ const NEARBY_S = 5
 /** Some 40 MB. */
 const MOST_PICTURES = 4000
 
-/** What is asked for together is read together. */
-const pictureOrder = new ReadingOrder(16)
-const waveformOrder = new ReadingOrder(8)
-
 /** How many seconds earlier or later than its moment a picture may be: some are quicker to have. */
 type Spare = [earlyS: number, lateS: number]
 
@@ -52,27 +48,33 @@ interface Kept {
   wake: () => void
 }
 
-const files = new Map<string, Kept>()
-let pictures = 0
+const filesOf = perProject(() => ({
+  /** By address. */
+  kept: new Map<string, Kept>(),
+  pictures: 0,
+  // What is asked for together is read together.
+  pictureOrder: new ReadingOrder(16),
+  waveformOrder: new ReadingOrder(8),
+}))
 
-function keptOf({ project, url }: ClipFile): Kept {
-  const key = `${project}|${url}`
-  const known = files.get(key)
+function keptOf(project: EditorProject, { url }: ClipFile): Kept {
+  const { kept: files } = filesOf(project)
+  const known = files.get(url)
   if (known) return known
   const [see, set] = createSignal(undefined, { equals: false })
   const kept: Kept = { pictures: new Map(), asked: new Set(), see, wake: () => set(undefined) }
-  files.set(key, kept)
+  files.set(url, kept)
   return kept
 }
 
 /** The file's waveform; nothing until it is read, and null without sound. */
-export function peaksOf(main: Main, file: ClipFile, sight: Sight): Peaks | null | undefined {
-  const kept = keptOf(file)
+export function peaksOf(project: EditorProject, file: ClipFile, sight: Sight): Peaks | null | undefined {
+  const kept = keptOf(project, file)
   kept.see()
   if (kept.peaks !== undefined || kept.asked.has("peaks")) return kept.peaks
-  waveformOrder.ask(`${file.project}|${file.url}`, sight, async () => {
+  filesOf(project).waveformOrder.ask(file.url, sight, async () => {
     kept.asked.add("peaks")
-    const bytes = await main.invoke("media:peaks", file.project, file.src, PEAKS_PER_SECOND).catch(() => null)
+    const bytes = await project.main.invoke("media:peaks", project.id, file.src, PEAKS_PER_SECOND).catch(() => null)
     kept.peaks = bytes ? { bytes, loudest: loudestOf(bytes) } : null
     kept.wake()
   })
@@ -89,7 +91,7 @@ function loudestOf(peaks: Uint8Array): number {
 
 /** The picture at a second of a film. One in the same half second does, and so does a taller one. */
 export function pictureAt(
-  main: Main,
+  project: EditorProject,
   file: ClipFile,
   time: number,
   height: number,
@@ -98,12 +100,12 @@ export function pictureAt(
 ): HTMLImageElement | undefined {
   const at = Math.max(0, Math.round(time / STEP_S) * STEP_S)
   const steps = spare.map((seconds) => Math.max(0, Math.floor(seconds / STEP_S) * STEP_S)) as Spare
-  const known = picture(file, { at, height, spare: steps }, sight, (wanted) =>
-    main.invoke("media:thumb", file.project, file.src, at, wanted.height, wanted.spare),
+  const known = picture(project, file, { at, height, spare: steps }, sight, (wanted) =>
+    project.main.invoke("media:thumb", project.id, file.src, at, wanted.height, wanted.spare),
   )
   if (known) return known
   // Until it is there, one from nearby tells more than a hole.
-  const { pictures } = keptOf(file)
+  const { pictures } = keptOf(project, file)
   for (let away = STEP_S; away <= NEARBY_S; away += STEP_S) {
     const near = pictures.get(at - away) ?? pictures.get(at + away)
     if (near) return near.image
@@ -111,8 +113,8 @@ export function pictureAt(
   return undefined
 }
 
-export function stillOf(file: ClipFile, sight: Sight): HTMLImageElement | undefined {
-  return picture(file, { at: 0, height: 0, spare: [0, 0] }, sight, async () => file.url)
+export function stillOf(project: EditorProject, file: ClipFile, sight: Sight): HTMLImageElement | undefined {
+  return picture(project, file, { at: 0, height: 0, spare: [0, 0] }, sight, async () => file.url)
 }
 
 interface Wanted {
@@ -123,12 +125,13 @@ interface Wanted {
 
 /** A smaller one is shown until one of that height is there: whoever resizes a track sees its pictures all the time. */
 function picture(
+  project: EditorProject,
   file: ClipFile,
   { at, height, spare }: Wanted,
   sight: Sight,
   address: (wanted: Wanted) => Promise<string | null>,
 ): HTMLImageElement | undefined {
-  const kept = keptOf(file)
+  const kept = keptOf(project, file)
   kept.see()
   const shown = () => kept.pictures.get(at)
   const isThere = () => {
@@ -144,7 +147,7 @@ function picture(
   }
   const name = `${at} ${wanted.height} ${wanted.spare}`
   if (isThere() || kept.asked.has(name)) return known?.image
-  pictureOrder.ask(`${file.project}|${file.url}|${name}`, sight, async () => {
+  filesOf(project).pictureOrder.ask(`${file.url} ${name}`, sight, async () => {
     if (isThere()) return
     kept.asked.add(name)
     const found = await address(wanted).catch(() => null)
@@ -152,7 +155,7 @@ function picture(
     const before = shown()
     const isTaller = (image?.naturalHeight ?? 0) >= (before?.image.naturalHeight ?? 0)
     if (before && !(image && isTaller && isNearer(wanted.spare, before.spare))) return
-    if (!before && ++pictures > MOST_PICTURES) forgetPictures()
+    if (!before && ++filesOf(project).pictures > MOST_PICTURES) forgetPictures(project)
     kept.pictures.set(at, image && { image, spare: wanted.spare })
     wakeSoon(kept)
   })
@@ -186,9 +189,10 @@ async function load(address: string): Promise<HTMLImageElement | null> {
 }
 
 /** What is on show asks again. */
-function forgetPictures(): void {
-  pictures = 0
-  for (const kept of files.values()) {
+function forgetPictures(project: EditorProject): void {
+  const files = filesOf(project)
+  files.pictures = 0
+  for (const kept of files.kept.values()) {
     if (kept.pictures.size > 0) wakeSoon(kept)
     kept.pictures.clear()
     kept.asked = new Set(kept.peaks === undefined ? [] : ["peaks"])

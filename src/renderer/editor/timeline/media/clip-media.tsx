@@ -77,10 +77,10 @@ export function ClipMedia(props: ClipMediaProps) {
     })
     const context = canvas.getContext("2d")!
     context.scale(ratio, ratio)
-    const file = { project: project.id, src, url }
+    const file = { src, url }
     const sourceAt = (x: number) => sourceIn + (from + x) * perPx
     if (isSound) {
-      const peaks = peaksOf(project.main, file, sightOf(drawn, 0, width))
+      const peaks = peaksOf(project, file, sightOf(drawn, 0, width))
       const { node } = untrack(() => props.clip)
       if (peaks) drawWaveform(context, peaks, node, { width, height, sourceAt }, disabled)
       return
@@ -89,10 +89,10 @@ export function ClipMedia(props: ClipMediaProps) {
     const pixels = Math.max(LEAST_PICTURE_H, Math.round(height * ratio))
     drawPictures(context, filmstripTiles(clipW, tileW, [from, from + width]), [tileW, height], from, ({ x }) => {
       const sight = sightOf(drawn, x - from, tileW)
-      if (isStill) return stillOf(file, sight)
+      if (isStill) return stillOf(project, file, sight)
       const [time, half] = [Math.max(0, sourceAt(x - from)), (tileW / 2) * perPx]
       // Never from outside of the clip.
-      return pictureAt(project.main, file, time, pixels, sight, [
+      return pictureAt(project, file, time, pixels, sight, [
         Math.min(half, x * perPx),
         Math.min(half, (clipW - x) * perPx),
       ])

@@ -25,7 +25,8 @@ export function ActivityBar() {
   return (
     <nav ref={oneStop} class={styles.bar} aria-label="Pages and panels">
       <PageEntries place="over" />
-      <Show when={project()}>
+      {/* As it stands, the first project would be held for as long as one is open. */}
+      <Show when={Boolean(project())}>
         <For each={panelsIn("left").filter(isOffered)}>
           {(panel) => (
             <Entry

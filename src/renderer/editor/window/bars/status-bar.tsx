@@ -40,7 +40,7 @@ export function StatusBar() {
     <footer class={styles.bar}>
       <WaitingForYou />
       <Show
-        when={!isOnlyWaiting() && currentProject()}
+        when={!isOnlyWaiting() && Boolean(currentProject())}
         fallback={isWorking() && <span class={styles.busy}>{words()}</span>}
       >
         <button

@@ -65,7 +65,7 @@ export function TitleBar() {
       </button>
       <div ref={right} class={styles.right}>
         <UpdateEntry />
-        <Show when={currentProject()}>
+        <Show keyed when={currentProject()}>
           {(project) => (
             <>
               <LayoutTabs />
@@ -73,8 +73,8 @@ export function TitleBar() {
                 <CommandButton command="view.sidebar" />
                 <CommandButton command="view.right" />
                 <span class={styles.rule} />
-                <CommandButton command="edit.undo" tip={historyTip("Undo", project().edits.undoState().undoLabel)} />
-                <CommandButton command="edit.redo" tip={historyTip("Redo", project().edits.undoState().redoLabel)} />
+                <CommandButton command="edit.undo" tip={historyTip("Undo", project.edits.undoState().undoLabel)} />
+                <CommandButton command="edit.redo" tip={historyTip("Redo", project.edits.undoState().redoLabel)} />
                 <span class={styles.rule} />
                 <Button
                   kind="quiet"

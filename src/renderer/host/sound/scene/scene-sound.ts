@@ -44,6 +44,9 @@ export async function prepareSound(clips: readonly HeardClip[], time: number): P
 /** Fails where a file has no sound that can be decoded. */
 export const firstSecond = async (file: HeardClip["file"]): Promise<unknown> => blocks.get(file, 1, 0)
 
+/** Lets go of what was decoded, as nobody plays those files any more. */
+export const forgetSound = (): void => blocks.forget()
+
 const rateOf = (pace: number) => round(pace, 5)
 
 /** All that a scene sounds like, on the audio clock. Its clips go on from build to build while nothing of them changes. */

@@ -22,6 +22,10 @@ export class SoundBlocks {
     return block
   }
 
+  forget(): void {
+    this.#blocks.clear()
+  }
+
   #load(key: string, { abs }: SoundFile, block: SoundBlock): Promise<AudioBuffer> {
     const loading = bridge.invoke("media:sound", undefined, abs, block).then(bufferOf)
     loading.then(

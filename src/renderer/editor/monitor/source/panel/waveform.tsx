@@ -28,7 +28,7 @@ export function Waveform(props: { project: EditorProject }) {
   const peaks = createMemo(() => {
     const [item, file] = [source.item(), source.file()]
     if (item?.kind !== "audio" || !file) return undefined
-    return peaksOf(project.main, { project: project.id, src: item.path, url: file.url }, sight)
+    return peaksOf(project, { src: item.path, url: file.url }, sight)
   })
   createEffect(() => {
     const { width, height } = size()

@@ -12,15 +12,14 @@ const BARS = 16
 
 /** A small look at a file: a film's frame, the picture itself, or how loud a sound is from its start to its end. */
 export function AssetThumb(props: { project: EditorProject; asset: Asset; height: number }) {
-  const file = (): ClipFile => ({ project: props.project.id, src: props.asset.path, url: props.asset.id })
+  const file = (): ClipFile => ({ src: props.asset.path, url: props.asset.id })
   const tier = createMemo(() => thumbTier(props.height * devicePixelRatio))
   const isA = (kind: Asset["kind"]) => !props.asset.offline && props.asset.kind === kind
   let thumb!: HTMLSpanElement
   const sight: Sight = { by: props, where: () => (thumb.isConnected ? "seen" : "gone") }
-  const poster = () =>
-    pictureAt(props.project.main, file(), posterTime(props.asset.probed?.duration), tier(), sight)?.src
+  const poster = () => pictureAt(props.project, file(), posterTime(props.asset.probed?.duration), tier(), sight)?.src
   const bars = () => {
-    const peaks = peaksOf(props.project.main, file(), sight)
+    const peaks = peaksOf(props.project, file(), sight)
     return peaks && peaksToBars(peaks.bytes)
   }
   const kindWord = () => (props.asset.offline ? "Offline" : KIND_LABELS[props.asset.kind])
