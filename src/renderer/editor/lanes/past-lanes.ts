@@ -6,6 +6,8 @@ const MOST = 20
 interface Past {
   stacks: Tracks["stacks"]
   placed: LaneHints | undefined
+  /** That as a text, to compare. */
+  placing: string
   lanes: LaneHints
 }
 
@@ -18,13 +20,14 @@ export class PastLanes {
 
   /** Takes in what a scene says, and the lanes that it has now. */
   note({ stacks, lanes }: Tracks, placed: LaneHints | undefined): void {
-    const now = { stacks, placed, lanes }
+    const now = { stacks, placed, placing: JSON.stringify(placed), lanes }
     this.#past = [now, ...this.#past.filter((past) => !isSame(past, now))].slice(0, MOST)
   }
 
   /** A film between two quick edits was never on show. Its clips have the lanes then that each was last seen on. */
   find({ stacks }: Tracks, placed: LaneHints | undefined): LaneHints {
-    const same = this.#past.find((past) => isSame(past, { stacks, placed }))
+    const now = { stacks, placing: JSON.stringify(placed) }
+    const same = this.#past.find((past) => isSame(past, now))
     return same?.lanes ?? Object.fromEntries(SIDES.map((side) => [side, this.#lastOn(side, stacks[side], placed)]))
   }
 
@@ -48,9 +51,9 @@ export class PastLanes {
 const lieTheSame = (clip: Stacked, other: Stacked | undefined) =>
   clip.key === other?.key && clip.start === other.start && clip.end === other.end
 
-function isSame(a: Omit<Past, "lanes">, b: Omit<Past, "lanes">): boolean {
+function isSame(a: Pick<Past, "stacks" | "placing">, b: Pick<Past, "stacks" | "placing">): boolean {
   return (
-    JSON.stringify(a.placed) === JSON.stringify(b.placed) &&
+    a.placing === b.placing &&
     SIDES.every((side) => {
       const others = b.stacks[side]
       return a.stacks[side].length === others.length && a.stacks[side].every((clip, i) => lieTheSame(clip, others[i]))
