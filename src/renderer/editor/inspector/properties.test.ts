@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { applyEdits } from "../../../main/edit/apply-edits"
 import { node } from "../../../runtime/scene/test-tree"
+import type { SetEdit } from "../../../shared/source/edits"
 import { COMPOSITION_TAGS } from "../../../shared/source/tags"
 import { planPenKey } from "../lanes/keyframes/key-edits"
 import { scene, testDisplay, testProject } from "../project/test-project"
@@ -73,5 +74,21 @@ test("a colour that isn't there is animated from nothing, and goes on being a co
   ])
   const step = (type: string) => stepOf(EFFECT_AMOUNT, node("effect", { type }), project.picture)
   expect([step("blur"), step("contrast")]).toEqual([1, 0.05])
+  project.dispose()
+})
+
+test.each([
+  ["in a group that is seen from its first element on", "group", { start: 5, end: 7 }, { start: 1, end: 3 }],
+  ["that would be that first element itself", "group", { start: 2, end: 7 }, { start: undefined, end: 3 }],
+  ["in another rectangle", "rect", { start: 5, end: 7 }, {}],
+  ["that does already no longer", "group", { clipPath: true, start: 1, end: 3 }, { start: 5, end: 7 }],
+])("a rectangle %s clips its parent, for as long as it was there", async (_name, tag, times, changed) => {
+  const shape = node("rect", { __source: "index.tsx:shape", ...times })
+  const { project } = testProject(() => scene({}, node(tag, { start: 9 }, node("rect", { start: 4, end: 9 }), shape)))
+  await project.build.remount()
+  const clips = MORE_SECTION.rows("rect").find((row) => "name" in row && row.name === "clipPath") as Prop
+  const [edit] = setEdits(project, shape, clips, !shape.props.clipPath)
+  expect(edit).toMatchObject({ kind: "set", source: "index.tsx:shape" })
+  expect((edit as SetEdit).props).toEqual({ clipPath: !shape.props.clipPath, ...changed })
   project.dispose()
 })

@@ -104,7 +104,10 @@ export function setEdits(
 ): Edits {
   // What keyframes say would go on; the key at the playhead is what can go back.
   const wanted = value ?? (keysIn(node, prop).track ? usualOf(prop, node, project) : undefined)
-  const edits = project.edits.propEdits(node, writtenProps(prop, prop.name, wanted, shown))
+  const edits = project.edits.propEdits(node, {
+    ...writtenProps(prop, prop.name, wanted, shown),
+    ...prop.along?.(project.picture, node, wanted),
+  })
   if (wanted !== false) return edits
   return edits.map((edit) => (edit.kind === "set" ? { ...edit, literal: [prop.name] } : edit))
 }

@@ -9,6 +9,7 @@ import { alsoCalled } from "../../elements/params/prop-rules"
 import * as has from "../props/element-props"
 import { choice, flag, list, number, type Prop, text, time, usualOf } from "../props/prop"
 import { GRADE_PARTS } from "./grade-props"
+import { shapeTimes } from "./shape-times"
 
 type Test = (node: SceneNode) => boolean
 
@@ -96,7 +97,10 @@ const MORE: Readonly<Record<string, readonly Prop[]>> = {
     ...MORE_OF_SIZED,
     has.SOURCE_IN,
     has.SOURCE_OUT,
-    flag("clipPath", "Clips its parent", alsoCalled("clipPath", "mask")),
+    flag("clipPath", "Clips its parent", {
+      ...alsoCalled("clipPath", "mask"),
+      along: (picture, rect, isShape) => shapeTimes(picture, rect, Boolean(isShape)),
+    }),
   ],
   html: MORE_OF_SIZED,
   surface: MORE_OF_SIZED,

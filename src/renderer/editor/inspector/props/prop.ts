@@ -1,6 +1,6 @@
 // What Properties knows of one prop: how it is set, within which limits, and what counts while the source has none.
 
-import type { SceneNode } from "../../../../runtime/scene/node"
+import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import type { PropRule } from "../../elements/params/prop-rules"
 import { optionLabel } from "../../elements/words"
 import type { EditorProject } from "../../project/editor-project"
@@ -27,6 +27,8 @@ export interface Prop extends PropRule {
   step?: number | ((node: SceneNode) => number)
   unit?: string
   options?: readonly SelectOption[]
+  /** What changes with it, so that all else stays as it is. */
+  along?: (picture: Picture, node: SceneNode, value: unknown) => Props
   /** Whether the element has any use for it now. */
   isShown?: (node: SceneNode) => boolean
 }
