@@ -23,7 +23,9 @@ export async function group(project: EditorProject): Promise<void> {
     return
   }
   const result = await project.edits.write(edits, undefined, `Group ${counted(nodes.length, "element")}`)
-  if (result) project.selection.set(landed(result))
+  if (!result) return
+  project.selection.set(landed(result))
+  void project.timeline.view()?.showSelected()
 }
 
 export const isGroupSelected = ({ selection }: EditorProject) => selection.nodes().some(({ tag }) => tag === "group")

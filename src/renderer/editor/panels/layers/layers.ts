@@ -139,5 +139,7 @@ async function addElement(project: EditorProject, tag: "rect" | "captions"): Pro
     `Add ${tag}`,
   )
   const added = result?.ids[source]
-  if (added) project.selection.select(added)
+  if (!added) return
+  project.selection.select(added)
+  void project.timeline.view()?.showSelected()
 }
