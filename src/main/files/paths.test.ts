@@ -2,7 +2,7 @@ import { chmod, link, mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/pro
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
-import { exists, insideRoot, isTaken, makeFolder, rebase, sameFile } from "./paths"
+import { exists, insideRoot, isTaken, makeFolder, pathWithin, rebase, sameFile } from "./paths"
 
 let folder: string
 const at = (path: string) => join(folder, path)
@@ -81,3 +81,10 @@ test("only what lies inside a folder moves with it", () => {
   expect(rebase(from, from, to)).toBe(to)
   expect(rebase(`${from}2/a`, from, to)).toBe(`${from}2/a`)
 })
+
+test.each([
+  ["/film/assets/a/b.png", "a/b.png"],
+  ["/film/assets/..b.png", "..b.png"],
+  ["/film/assets", ""],
+  ["/film/b.png", undefined],
+])("the way from a library to %s", (path, way) => expect(pathWithin("/film/assets", path)).toBe(way))

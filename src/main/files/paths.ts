@@ -109,6 +109,10 @@ export function isBelow(folder: string, path: string): boolean {
   return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way)
 }
 
+/** The way from a folder to what lies in it, with forward slashes; nothing for what lies elsewhere. */
+export const pathWithin = (folder: string, path: string): string | undefined =>
+  isBelow(folder, path) ? relative(folder, path).split(sep).join("/") : undefined
+
 /** Where a folder really is; one that does not exist yet lies where its nearest existing parent is. */
 export async function realFolder(folder: string): Promise<string> {
   try {

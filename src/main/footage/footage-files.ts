@@ -1,10 +1,10 @@
 import { realpath } from "node:fs/promises"
-import { dirname, isAbsolute, relative, sep } from "node:path"
+import { dirname, isAbsolute } from "node:path"
 import type { Asset } from "../../shared/media/library"
 import { parseAddress } from "../../shared/media/src-name"
 import { counted } from "../../shared/numbers"
 import { ifUnreadable } from "../files/if-missing"
-import { exists, isBelow } from "../files/paths"
+import { exists, pathWithin } from "../files/paths"
 import type { AssetLibrary } from "../library/asset-library"
 import { OfflineSource } from "../library/library-file"
 import { localMedia, type MediaPlaces } from "../library/media-file"
@@ -80,7 +80,8 @@ async function sourceName({ projects }: FootagePlaces, { id, dir }: ProjectRecor
   for (const scope of ["workspace", "shared"] as const) {
     try {
       const [root, file] = await Promise.all([libraryRoot(projects, scope, id).root, abs].map((path) => realpath(path)))
-      if (isBelow(root!, file!)) return addressOf({ scope, path: relative(root!, file!).split(sep).join("/") })
+      const path = pathWithin(root!, file!)
+      if (path !== undefined) return addressOf({ scope, path })
     } catch (error) {
       // There may be no such library.
       ifUnreadable(undefined)(error)

@@ -1,11 +1,11 @@
 // The app's own skills, copied into the folder where an agent looks for some. Whatever the person changed there stays.
 
 import { readdir, readFile, rm, rmdir } from "node:fs/promises"
-import { dirname, join, relative, sep } from "node:path"
+import { dirname, join } from "node:path"
 import { readJson } from "../files/content/json"
 import { sha256 } from "../files/content/sums"
 import { ifMissing, ifUnreadable, ifUnusable } from "../files/if-missing"
-import { exists } from "../files/paths"
+import { exists, pathWithin } from "../files/paths"
 import { ownFile } from "../files/project/own-files"
 import { writeFileAtomic } from "../files/writing/write-file"
 
@@ -88,5 +88,5 @@ async function filesIn(folder: string, skill: string): Promise<string[]> {
   const entries = await readdir(join(folder, skill), { recursive: true, withFileTypes: true })
   return entries
     .filter((entry) => !entry.isDirectory())
-    .map((entry) => relative(folder, join(entry.parentPath, entry.name)).split(sep).join("/"))
+    .map((entry) => pathWithin(folder, join(entry.parentPath, entry.name))!)
 }

@@ -1,11 +1,11 @@
 import { realpath, rename } from "node:fs/promises"
-import { basename, dirname, extname, join, relative, resolve, sep } from "node:path"
+import { basename, dirname, extname, join, resolve } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
 import { kindOf } from "../../shared/media/assets"
 import { notListed } from "../../shared/media/library"
 import { noteMoves } from "../files/changes/journal"
 import { stillStands } from "../files/content/file-version"
-import { insideRoot, isBelow, isTaken, makeFolder, sameFile } from "../files/paths"
+import { insideRoot, isTaken, makeFolder, pathWithin, sameFile } from "../files/paths"
 import { serial } from "../files/serial"
 import { log } from "../log/log"
 import { repairLinks } from "./footage-store/relink"
@@ -35,8 +35,7 @@ export async function entryOf(dir: string, path: string, refusal: string): Promi
 /** The library path of an entry that is given by its full path; nothing for one that lies elsewhere. */
 export async function pathInLibrary(dir: string, entry: string): Promise<string | undefined> {
   const [assets, folder] = await Promise.all([join(dir, "assets"), dirname(entry)].map((path) => realpath(path)))
-  const path = relative(assets!, join(folder!, basename(entry)))
-  return path !== "" && isBelow(assets!, join(assets!, path)) ? path.split(sep).join("/") : undefined
+  return pathWithin(assets!, join(folder!, basename(entry))) || undefined
 }
 
 /** The library path that a name asks for. */

@@ -1,5 +1,5 @@
 import { readFile, stat } from "node:fs/promises"
-import { basename, extname, isAbsolute, join, relative, resolve, sep } from "node:path"
+import { basename, extname, join, resolve } from "node:path"
 import { appEnv } from "../../shared/env"
 import { safeName } from "../../shared/export/file-name"
 import { Failure, invalidInput } from "../../shared/failure"
@@ -9,6 +9,7 @@ import { beginningOf } from "../../shared/text/beginning"
 import type { Dialogs, System } from "../../shell/shell"
 import { currentExport } from "../export/current-export"
 import { ifMissing, ifUnreadable } from "../files/if-missing"
+import { pathWithin } from "../files/paths"
 import { ownFile } from "../files/project/own-files"
 import { writeFileAtomic } from "../files/writing/write-file"
 import type { AssetLibrary } from "../library/asset-library"
@@ -166,7 +167,4 @@ export function publishHandlers(host: Uses, shell: { dialogs: Dialogs; system: S
 }
 
 /** An image in the project moves with it. */
-function keptName(dir: string, path: string): string {
-  const within = relative(dir, path)
-  return within.startsWith("..") || isAbsolute(within) ? path : within.split(sep).join("/")
-}
+const keptName = (dir: string, path: string): string => pathWithin(dir, path) ?? path

@@ -1,8 +1,8 @@
 import { EventEmitter } from "node:events"
 import { constants } from "node:fs"
 import { cp, lstat, readdir, rename, rm, stat } from "node:fs/promises"
-import { join, relative, sep } from "node:path"
-import { exists, makeFolder } from "../files/paths"
+import { join } from "node:path"
+import { exists, makeFolder, pathWithin } from "../files/paths"
 import { madeFiles } from "../files/project/made-files"
 import { ownFile, readOwn } from "../files/project/own-files"
 import { serial } from "../files/serial"
@@ -200,7 +200,7 @@ async function filesIn(dir: string): Promise<SkillFile[]> {
       .filter((entry) => entry.isFile() && entry.name !== SKILL)
       .map(async (entry) => {
         const path = join(entry.parentPath, entry.name)
-        return { path: relative(dir, path).split(sep).join("/"), bytes: (await stat(path)).size }
+        return { path: pathWithin(dir, path)!, bytes: (await stat(path)).size }
       }),
   )
   return files.sort((a, b) => a.path.localeCompare(b.path))

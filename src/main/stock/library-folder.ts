@@ -1,5 +1,6 @@
-import { isAbsolute, join, relative, sep } from "node:path"
+import { isAbsolute, join } from "node:path"
 import { Failure, invalidInput } from "../../shared/failure"
+import { pathWithin } from "../files/paths"
 
 /** Where a download goes, and what the library calls a file there. */
 export interface Destination {
@@ -14,13 +15,9 @@ export function destinationOf(folder: string | undefined, library: string | unde
     throw new Failure("no-project", "Pass projectId to download into a project's library, or an absolute folder.")
   }
   const target = folder && isAbsolute(folder) ? folder : join(library!, folder ?? usual)
-  const within = library && relative(library, target)
-  const isOutside = within === undefined || within === ".." || within.startsWith(`..${sep}`) || isAbsolute(within)
-  if (isOutside && folder && !isAbsolute(folder)) {
+  const libraryPath = (file: string) => (library === undefined ? null : (pathWithin(library, file) ?? null))
+  if (libraryPath(target) === null && folder && !isAbsolute(folder)) {
     throw invalidInput(`folder must stay inside the project's library: ${folder}`)
   }
-  return {
-    folder: target,
-    libraryPath: (file) => (isOutside ? null : relative(library!, file).split(sep).join("/")),
-  }
+  return { folder: target, libraryPath }
 }

@@ -1,12 +1,12 @@
 import { rm } from "node:fs/promises"
-import { basename, dirname, join, relative, sep } from "node:path"
+import { basename, dirname, join } from "node:path"
 import { z } from "zod"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { mediaFile, outputSoundField } from "../../calls/fields"
 import { outputFile } from "../../calls/output"
 import { tool } from "../../calls/tool"
-import { makeFolder, sameFile } from "../../files/paths"
+import { makeFolder, pathWithin, sameFile } from "../../files/paths"
 import { madeFiles } from "../../files/project/made-files"
 import { ownMediaPlace } from "../../files/project/own-files"
 import { serial } from "../../files/serial"
@@ -113,7 +113,7 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
       // Two at once would write the same file.
       const { target, ...cleaned } = await untilAborted(serial(partial, clean), signal)
 
-      const libraryPath = project ? relative(join(project.dir, "assets"), target).split(sep).join("/") : null
+      const libraryPath = project ? (pathWithin(join(project.dir, "assets"), target) ?? null) : null
       if (project) projects.emit("assets", project.id)
       const switched = project && scene && libraryPath ? await switchClips(project.id, scene, source, libraryPath) : []
       return {

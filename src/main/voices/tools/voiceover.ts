@@ -1,10 +1,11 @@
-import { isAbsolute, join, relative, sep } from "node:path"
+import { isAbsolute, join } from "node:path"
 import { z } from "zod"
 import { Failure, type FailureCode, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { optionalProjectId } from "../../calls/fields"
 import { writes } from "../../calls/named-files"
 import { tool } from "../../calls/tool"
+import { pathWithin } from "../../files/paths"
 import { ownFolder } from "../../files/project/own-files"
 import type { AssetLibrary } from "../../library/asset-library"
 import { requireProject } from "../../projects/known-project"
@@ -108,10 +109,8 @@ async function folderFor(projectDir: string | undefined, folder = "voiceover"): 
   throw new Failure("no-project", "Pass projectId to save into a project's library, or an absolute folder.")
 }
 
-function libraryPath(projectDir: string, path: string): string | null {
-  const inLibrary = relative(join(projectDir, "assets"), path)
-  return inLibrary.startsWith("..") || isAbsolute(inLibrary) ? null : inLibrary.split(sep).join("/")
-}
+const libraryPath = (projectDir: string, path: string): string | null =>
+  pathWithin(join(projectDir, "assets"), path) ?? null
 
 function whyNot(error: Error, { kind }: Engine): Error {
   const code: FailureCode = error instanceof Failure ? error.code : "failed"
