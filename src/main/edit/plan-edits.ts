@@ -4,7 +4,7 @@ import type { Address, Edit, EditResult, SetEdit } from "../../shared/source/edi
 import { Batch, InLoop, Skip } from "./batch"
 import { followUses, type RenamedUses, renamedAddress } from "./components/renamed-uses"
 import { ComputedTiming, set } from "./elements/props"
-import { insert, move, remove, wrap } from "./elements/structure"
+import { insert, move, pass, remove, wrap } from "./elements/structure"
 import { canUnroll, unroll } from "./elements/unroll"
 import { unwrap } from "./elements/unwrap"
 import { keep } from "./keep/keep"
@@ -105,7 +105,7 @@ async function make(batch: Batch, edit: Edit): Promise<void> {
     case "insert":
       return insert(batch, edit)
     case "move":
-      return move(batch, edit)
+      return edit.mayStay ? pass(batch, edit) : move(batch, edit)
     case "wrap":
       return wrap(batch, edit)
     case "unwrap":

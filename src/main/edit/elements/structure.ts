@@ -1,16 +1,17 @@
 // The edits that change the shape of a composition.
 
+import type { types as t } from "@babel/core"
 import { addressOf, numberIn } from "../../../shared/source/address"
 import type { Address, InsertEdit, MoveEdit, Props, RemoveEdit, WrapEdit } from "../../../shared/source/edits"
 import { COMPOSITION_TAGS } from "../../../shared/source/tags"
-import { type Batch, InLoop, type Located, refuse } from "../batch"
+import { type Batch, InLoop, type Located, refuse, Skip } from "../batch"
 import { isComponent } from "../components/definitions"
 import { drawingOf, isOneOfSeveral, refuseForOne, SAME_IN_ALL, standsFor } from "../components/uses"
 import { attributeValue } from "../literal"
 import { elementText, freshId, indented, onLines, outdented, withFreshIds, withIndentUnit } from "../markup"
 import { cutSplices, isMarkup, withCondition } from "../source/cut"
 import { parserMessage, type SourceFile, UnparseableError } from "../source/file"
-import { indentationAt, indentUnit, isBlank } from "../source/layout"
+import { indentationAt, indentUnit, isBlank, lineStart, nextLine } from "../source/layout"
 import {
   type ElementPlace,
   enclosing,
@@ -20,6 +21,8 @@ import {
   literalId,
   loopOf,
   type Place,
+  type SourceTree,
+  type Stretch,
   tagOf,
 } from "../source/tree"
 import { insertUse } from "./insert-use"
@@ -144,6 +147,37 @@ export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
   const [beside] = anchorId === undefined ? [] : to.tree.withId(anchorId)
   const place = anchor && beside && anchorIn(newParent, beside, anchor.isAfter)
   to.change([placed(to, newParent, place, moved.markup).splice])
+}
+
+/** Has an element pass its siblings. What has no place of its own goes with the code that draws it, such as a loop. */
+export async function pass(batch: Batch, edit: MoveEdit): Promise<void> {
+  try {
+    await move(batch, edit)
+  } catch (error) {
+    if (!(error instanceof Skip)) throw error
+    await passWhole(batch, edit)
+  }
+}
+
+/** In whole lines, which stay as they are. */
+async function passWhole(batch: Batch, edit: MoveEdit): Promise<void> {
+  const parent = await batch.locateSingle(edit.parent)
+  const { file } = parent
+  if (!file.pending.isEmpty) {
+    file.flush()
+    return passWhole(batch, edit)
+  }
+  const own = await findAnchor(batch, parent, { parent: edit.parent, before: edit.source })
+  const beside = await findAnchor(batch, parent, edit)
+  if (!own || !beside || own.holder !== beside.holder || own.child === beside.child) return
+  const [lines, others] = [own, beside].map(({ child }) => linesOf(file.tree, child))
+  if (lines && others) file.moveLines(lines, beside.isAfter ? others.end : others.start)
+}
+
+/** The lines of a node; nothing where it shares one. */
+function linesOf({ text }: SourceTree, { start, end }: t.Node): Stretch | undefined {
+  const lines = { start: lineStart(text, start!), end: nextLine(text, end!) }
+  return isBlank(text.slice(lines.start, start!) + text.slice(end!, lines.end)) ? lines : undefined
 }
 
 export async function wrap(batch: Batch, edit: WrapEdit): Promise<void> {

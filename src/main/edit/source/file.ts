@@ -121,6 +121,24 @@ export class SourceFile {
     this.current = this.parse(() => this.read())
   }
 
+  /** Moves lines to another line, with all that is followed in them. */
+  moveLines({ start, end }: Stretch, to: number): void {
+    const [from, middle, until] = to < start ? [to, start, end] : [start, end, to]
+    const moved = (position: number) => {
+      if (position < from || position >= until) return position
+      return position < middle ? position + until - middle : position - (middle - from)
+    }
+    for (const [id, position] of this.pins) if (position !== undefined) this.pins.set(id, moved(position))
+    this.passedOver = this.passedOver.flatMap((stretch) => {
+      const [start, end] = [moved(stretch.start), moved(stretch.end - 1) + 1]
+      return end - start === stretch.end - stretch.start ? { start, end } : []
+    })
+    const { text } = this
+    this.text = text.slice(0, from) + text.slice(middle, until) + text.slice(from, middle) + text.slice(until)
+    this.changes++
+    this.current = this.parse(() => this.read())
+  }
+
   private get now() {
     this.current ??= this.parse(() => this.read())
     return this.current

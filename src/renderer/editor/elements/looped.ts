@@ -13,3 +13,8 @@ export function isLooped({ keyed, props, uses }: SceneNode): boolean {
 export function isTimedByLoop({ keyed, props, uses }: SceneNode): boolean {
   return keyed && (props.__loop !== undefined || areLooped(uses ?? ""))
 }
+
+/** What the source has once for all that it draws in a parent: the element itself, a loop, or the use of a component. */
+export function writtenAs(node: SceneNode, parent: SceneNode): unknown {
+  return node.uses === parent.uses ? (node.props.__loop ?? node) : node.uses
+}

@@ -80,7 +80,7 @@ function create(id: string, main: Main, openMount: OpenMount, time: number, end:
     const standing = (source: string | undefined) => (source && picture.node(source) ? source : undefined)
     if (edits.isCaughtUp()) selection.follow((source) => standing(now(source)))
     // What the person's own edit has selected is named as in its build, which may be the next one.
-    else void edits.caughtUp().then(() => selection.follow(standing))
+    else void edits.caughtUp().then(() => selection.follow((source) => standing(source) ?? standing(now(source))))
     playback.resumeOn()
   })
 

@@ -5,10 +5,11 @@ import { isPending } from "../../../../shared/source/address"
 import type { Address, Edit, InsertEdit, MoveEdit, WrapEdit } from "../../../../shared/source/edits"
 import { snapToFrame } from "../../../../shared/time"
 import { keepOrder, type Painted, type PaintedClip } from "../../cuts/keep-order"
-import { isLooped } from "../../elements/looped"
+import { isLooped, writtenAs } from "../../elements/looped"
 import { keyOf, type Stacked, type Tracks, type TracksView } from "../../lanes/tracks"
 import type { Picture, PreviewMount } from "../picture/picture"
 import type { TimelineLink } from "../view/timeline-link"
+import { arePlacesNamed } from "./shared-elements"
 import type { ShownEdits } from "./shown-edits"
 
 /** What the source has once: an element, a loop, or the use of a component. */
@@ -104,28 +105,33 @@ function changesLanes(edits: readonly Edit[], { lanes }: Tracks): boolean {
 }
 
 /** What the scene's source holds, from the bottom of the picture up. */
-function writtenIn(scene: SceneNode, { world }: PreviewMount, shown: Iterable<ShownEdits>): Written[] {
+function writtenIn(scene: SceneNode, mount: PreviewMount, shown: Iterable<ShownEdits>): Written[] {
+  const { world } = mount
   const found = new Map<unknown, SceneNode[]>()
   const rows = new Set(scene.nodeChildren().map((owner) => (owner instanceof CutPart ? owner.cut : owner)))
   // What is on show can have passed others already.
   const order = [...shown].flatMap((each) => each.writtenOrder(scene) ?? [])
+  const torn = new Set<SceneNode[]>()
+  let last: SceneNode[] | undefined
   for (const node of order.length > 0 ? order : scene.children) {
     if (!rows.delete(node)) continue
-    const element = elementOf(node, scene)
-    const others = found.get(element)
-    if (others) others.push(node)
-    else found.set(element, [node])
+    const element = writtenAs(node, scene)
+    const own = found.get(element) ?? []
+    if (own.length > 0 && own !== last) torn.add(own)
+    own.push(node)
+    found.set(element, own)
+    last = own
   }
+  let canLoopsMove: boolean | undefined
   return Array.from(found.values(), (nodes) => {
     const [node] = nodes
-    const isOne = nodes.length === 1 && node!.source !== undefined && !isLooped(node!)
-    return { address: node!.source ?? "", canMove: isOne && world.drawnAlike(node!).length < 2, nodes }
+    const isLoop = isLooped(node!) || node!.props.__loop !== undefined
+    if (isLoop) canLoopsMove ??= !arePlacesNamed(mount)
+    const canMove = isLoop
+      ? canLoopsMove! && !torn.has(nodes)
+      : nodes.length === 1 && world.drawnAlike(node!).length < 2
+    return { address: node!.source ?? "", canMove: canMove && node!.source !== undefined, nodes }
   })
-}
-
-function elementOf(node: SceneNode, scene: SceneNode): unknown {
-  if (node.uses !== scene.uses) return node.uses
-  return isLooped(node) ? node.props.__source : node
 }
 
 const ownersIn = (node: SceneNode): readonly SceneNode[] => (isCut(node) ? cutParts(node) : [node])

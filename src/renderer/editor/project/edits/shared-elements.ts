@@ -61,6 +61,22 @@ export function withPlaces(edits: readonly Edit[], mount: PreviewMount | null): 
   })
 }
 
+/**
+ * Whether overrides tell keyed elements apart by their places among each other. They would go to the wrong ones if these
+ * passed each other.
+ */
+export function arePlacesNamed({ world, overrides }: PreviewMount): boolean {
+  if (Object.values(overrides).some((keys) => Object.keys(keys).some((key) => key.endsWith(")")))) return true
+  const elements = new Map<string, unknown>()
+  for (const { keyed, id, file, props } of world.root.walk()) {
+    const key = keyed && `${file}:${id}`
+    if (!key) continue
+    if (elements.has(key) && elements.get(key) !== props.__source) return true
+    elements.set(key, props.__source)
+  }
+  return false
+}
+
 function isKeyShared({ id, file, props }: SceneNode, world: World): boolean {
   for (const other of world.root.walk()) {
     if (other.keyed && other.id === id && other.file === file && other.props.__source !== props.__source) return true

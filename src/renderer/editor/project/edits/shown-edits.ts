@@ -1,5 +1,6 @@
 import { CutPart, type Props, type SceneNode, setProps } from "../../../../runtime/scene/node"
 import { type Edit, LOCAL_STATE_ATTRS, type MoveEdit, type VariableEdit } from "../../../../shared/source/edits"
+import { writtenAs } from "../../elements/looped"
 import type { PreviewMount } from "../picture/picture"
 
 /** A prop as it was, and as an edit shows it. */
@@ -137,7 +138,7 @@ export class ShownEdits {
       const parent = node?.parent
       if (!parent || parent.source !== move.parent) continue
       const children = orders.get(parent) ?? this.#orders.get(parent)?.written ?? parent.children
-      orders.set(parent, moved(children, node, this.#nodes(move.before ?? move.after ?? ""), move))
+      orders.set(parent, moved(parent, children, node, this.#nodes(move.before ?? move.after ?? ""), move))
     }
     for (const parent of new Set([...this.#orders.keys(), ...orders.keys()])) {
       const { written, now } = this.#orders.get(parent) ?? { written: parent.children, now: parent.children }
@@ -157,16 +158,23 @@ export class ShownEdits {
   }
 }
 
+/** Loops, and uses of components, go with all that they draw. */
 function moved(
+  parent: SceneNode,
   children: readonly SceneNode[],
   node: SceneNode,
   beside: readonly SceneNode[],
   { before }: MoveEdit,
 ): SceneNode[] {
-  const others = children.filter((child) => child !== node)
-  const places = beside.map((each) => others.indexOf(each instanceof CutPart ? each.cut : each)).filter((at) => at >= 0)
-  const at = places.length === 0 ? others.length : before ? Math.min(...places) : Math.max(...places) + 1
-  return others.toSpliced(at, 0, node)
+  const isOf = (nodes: readonly SceneNode[]) => {
+    const written = new Set(nodes.map((each) => writtenAs(each instanceof CutPart ? each.cut : each, parent)))
+    return (child: SceneNode) => written.has(writtenAs(child, parent))
+  }
+  const [isMoved, isBeside] = [isOf([node]), isOf(beside)]
+  const others = children.filter((child) => !isMoved(child))
+  const at = before ? others.findIndex(isBeside) : others.findLastIndex(isBeside) + 1
+  const isThere = beside.length > 0 && others.some(isBeside)
+  return others.toSpliced(isThere ? at : others.length, 0, ...children.filter(isMoved))
 }
 
 /** Without a word: nobody looks in between. */

@@ -1,18 +1,24 @@
 import type { SceneNode } from "../../../../runtime/scene/node"
 import type { World } from "../../../../runtime/scene/world"
 import { groupBy } from "../../../../shared/group-by"
-import { splitDrawn } from "../../../../shared/source/address"
+import { idOf, keyIn, splitDrawn, unnumbered } from "../../../../shared/source/address"
 
 type Successors = Map<string | undefined, string | undefined>
 
 /**
  * Leads from an address in the last build to where its element is in the next one; to nothing where that can't be told.
  * What a component draws is named by the place of its use, as in "Title 2 in intro": with another title before it, that
- * is the name of its neighbour.
+ * is the name of its neighbour. Elements with computed ids are numbered in their file.
  */
 export function successorsOf(last: World, next: World): (source: string) => string | undefined {
   const known = new Map<string, Successors>()
+  let keyed: ReturnType<typeof sourcesOfKeyed> | undefined
   return (source) => {
+    if (keyIn(idOf(source)) !== undefined) {
+      keyed ??= sourcesOfKeyed(next)
+      const [only, ...others] = keyed.get(unnumbered(source)) ?? []
+      return others.length === 0 ? (only ?? source) : source
+    }
     const { written, uses } = splitDrawn(source)
     const [were, are] = [last.drawnBy(written), next.drawnBy(written)]
     // Where none has come or gone, what looks otherwise was only changed.
@@ -22,6 +28,12 @@ export function successorsOf(last: World, next: World): (source: string) => stri
     return successors.has(source) ? successors.get(source) : source
   }
 }
+
+const sourcesOfKeyed = ({ root }: World) =>
+  groupBy(
+    [...root.walk()].flatMap(({ keyed, source }) => (keyed && source !== undefined ? source : [])),
+    unnumbered,
+  )
 
 /** What somebody is dragging is told by its words alone. */
 function matched(were: readonly SceneNode[], are: readonly SceneNode[]): Successors {
