@@ -37,7 +37,7 @@ test("a file lies where it was dropped, in its own size, and is selected", async
 })
 
 test("captions stay on top of what is added", async () => {
-  const stacks = { caption: [{ source: "index.tsx:words" }] }
+  const stacks = { video: [], caption: [{ source: "index.tsx:words" }] }
   const lanes = { tracks: () => ({ stacks }), model: () => ({ clips: [] }), holdView() {} }
   opened.project.timeline.setView(lanes as never)
   await addAsset(opened.project, "in/film.mp4", "video")
@@ -62,7 +62,7 @@ test("a film that is dropped on a track lies there, under the titles above it", 
 test("a sound that is dropped on another goes to the next free track", async () => {
   const lane = (n: number, ...clips: object[]) => ({ id: `A${n}`, n, clips })
   const audio = [lane(1), lane(2, { start: 0, end: 9 }), lane(3), lane(4)]
-  const lanes = { tracks: () => ({ audio, stacks: { caption: [] } }), model: () => ({ clips: [] }) }
+  const lanes = { tracks: () => ({ audio, stacks: { video: [], caption: [] } }), model: () => ({ clips: [] }) }
   opened.project.timeline.setView({ ...lanes, holdView() {} } as never)
   opened.project.view.setTracks({ lanes: { A3: { locked: true } } })
   opened.asked["project:apply-edits"]!.mockImplementation(async (_id, [{ source }]) => ({
