@@ -1,4 +1,5 @@
 import { isRecord } from "../../shared/is-record"
+import { within } from "../../shared/within"
 
 const METHOD_NOT_FOUND = -32601
 const INTERNAL_ERROR = -32603
@@ -21,7 +22,6 @@ export const unknownMethod = (sentence: string) => new RpcError(METHOD_NOT_FOUND
 interface Call {
   succeed(result: unknown): void
   fail(error: Error): void
-  timer?: NodeJS.Timeout
 }
 
 /** JSON-RPC 2.0 in both directions, one message a line. */
@@ -49,16 +49,12 @@ export class JsonRpcPeer {
   request(method: string, params: object = {}, timeoutMs = 0): Promise<unknown> {
     if (this.#closed) return Promise.reject(new Error(`Cannot call ${method}: the connection is closed.`))
     const id = ++this.#lastId
-    return new Promise((succeed, fail) => {
-      const call: Call = { succeed, fail }
-      if (timeoutMs > 0) {
-        call.timer = setTimeout(() => {
-          this.#calls.delete(id)
-          fail(new Error(`${method} got no answer within ${timeoutMs / 1000} s.`))
-        }, timeoutMs)
-      }
-      this.#calls.set(id, call)
-      this.#send({ id, method, params })
+    const answer = new Promise((succeed, fail) => this.#calls.set(id, { succeed, fail }))
+    this.#send({ id, method, params })
+    if (timeoutMs === 0) return answer
+    return within(timeoutMs, answer, () => {
+      this.#calls.delete(id)
+      throw new Error(`${method} got no answer within ${timeoutMs / 1000} s.`)
     })
   }
 
@@ -86,10 +82,7 @@ export class JsonRpcPeer {
     if (this.#closed) return
     this.#closed = true
     const sentence = code === undefined ? "The process exited." : `The process exited with code ${code}.`
-    for (const { timer, fail } of this.#calls.values()) {
-      clearTimeout(timer)
-      fail(new Error(sentence))
-    }
+    for (const { fail } of this.#calls.values()) fail(new Error(sentence))
     this.#calls.clear()
     this.onClose(code)
   }
@@ -98,7 +91,6 @@ export class JsonRpcPeer {
     const call = this.#calls.get(id)
     if (!call) return
     this.#calls.delete(id)
-    clearTimeout(call.timer)
     if (error === undefined || error === null) call.succeed(result)
     else {
       const { code, message, data } = isRecord(error) ? error : { message: error }

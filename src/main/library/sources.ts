@@ -1,12 +1,12 @@
 import { stat } from "node:fs/promises"
-import { basename, isAbsolute, join, relative, sep } from "node:path"
+import { basename, isAbsolute, join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { Failure, invalidInput } from "../../shared/failure"
 import type { AssetKind, AssetProbe } from "../../shared/media/assets"
 import { isEndlessDrawing } from "../../shared/media/endless-drawing"
 import { isWebAddress, type LibraryAddress, parseAddress } from "../../shared/media/src-name"
 import { ifUnreadable } from "../files/if-missing"
-import { exists, fromHome, isTaken } from "../files/paths"
+import { exists, fromHome, isBelow, isTaken } from "../files/paths"
 import { endOfAddress } from "../media/web-source"
 import { repairLink } from "./footage-store/links"
 import { knownMedia } from "./known-media"
@@ -109,8 +109,7 @@ function filePath(address: string): string {
 
 async function inProject(dir: string, src: string): Promise<string | undefined> {
   for (const file of [join(dir, "assets", src), join(dir, src)]) {
-    const way = relative(dir, file)
-    if (way === ".." || way.startsWith(`..${sep}`) || isAbsolute(way)) {
+    if (!isBelow(dir, file)) {
       throw invalidInput(`Path leaves the project: ${src}. Pass a path inside the project, or an absolute path.`)
     }
     // A link whose file has gone is still the library's: whoever reads it says that it is offline.

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import type { Readable, Writable } from "node:stream"
+import { within } from "../../shared/within"
 import { type Session, Wire } from "./wire"
 
 const OPENS_WITHIN_MS = 30_000
@@ -61,15 +62,12 @@ export class RunningBrowser {
   /** The page whose address ends in the mark. */
   async page(mark: string): Promise<Tab> {
     const shown = new Promise<Tab>((resolve) => this.#expected.set(mark, resolve))
-    let late: NodeJS.Timeout | undefined
-    const failed = new Promise<never>((_, reject) => {
-      this.ended.then(({ reason }) => reject(new Error(reason)))
-      late = setTimeout(() => reject(new Error("the browser opened no window in time")), OPENS_WITHIN_MS)
-    })
+    const failed = this.ended.then(({ reason }) => Promise.reject(new Error(reason)))
     try {
-      return await Promise.race([shown, failed])
+      return await within(OPENS_WITHIN_MS, Promise.race([shown, failed]), () => {
+        throw new Error("the browser opened no window in time")
+      })
     } finally {
-      clearTimeout(late)
       this.#expected.delete(mark)
       this.#endUnlessUsed()
     }

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto"
 import { dirname } from "node:path"
 import { notice } from "../../../../shared/chat/event"
 import { summarizeInput, toolTitle } from "../../../../shared/chat/tool-text"
+import { within } from "../../../../shared/within"
 import { secretNames } from "../../agent-env"
 import { compactedNotice, isAuthFailure, isResumeFailure } from "../../agent-failures"
 import { AgentProcess, type AgentStart, tooOld } from "../../agent-process"
@@ -337,18 +338,12 @@ class ClaudeSession implements Session {
 
   #call(request: object, timeoutMs?: number, late = "no answer"): Promise<unknown> {
     const id = `pelmor-${++this.#lastCall}`
-    const answer = new Promise((succeed, fail) => {
-      const timer = timeoutMs && setTimeout(() => fail(new Error(late)), timeoutMs)
-      const over =
-        <T>(settle: (value: T) => void) =>
-        (value: T) => {
-          clearTimeout(timer)
-          settle(value)
-        }
-      this.#calls.set(id, { succeed: over(succeed), fail: over(fail) })
-    })
+    const answer = new Promise((succeed, fail) => this.#calls.set(id, { succeed, fail }))
     this.#write({ type: "control_request", request_id: id, request })
-    return answer
+    if (!timeoutMs) return answer
+    return within(timeoutMs, answer, () => {
+      throw new Error(late)
+    })
   }
 
   #settleCall({ request_id: id, subtype, error, response }: Fields): void {
