@@ -81,12 +81,15 @@ function infoOf({ type, format, damage, duration, width, height, fps, tracks }: 
     firstFrame: (video && audio && Math.max(0, video.firstTimestamp - audio.firstTimestamp - runUp)) || undefined,
     clockStart:
       (video && isMatroska(format) && Math.min(...tracks.map((track) => track.firstTimestamp)) + runUp) || undefined,
-    playsOtherwise: video && (isBright(video) || waitsForSound(format, video, audio)),
+    playsOtherwise: video && (isBright(video) || isRgb(video) || waitsForSound(format, video, audio)),
   }
 }
 
 /** Its light has to be brought to the scene's, which no player does as the export does. */
 const isBright = ({ otherColours }: ProbeTrack) => otherColours === "hlg" || otherColours === "pq"
+
+/** Some screen recorders write red, green and blue as they are, which players take for brightness and colour. */
+const isRgb = ({ colorSpace }: ProbeTrack) => colorSpace === "gbr"
 
 /** Of such files browsers show nothing before their sound begins. */
 function waitsForSound(format: string | null, video: ProbeTrack, audio = video): boolean {

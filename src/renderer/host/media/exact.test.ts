@@ -200,6 +200,17 @@ test.each([
   await vi.waitFor(async () => looksRight(await page.run("draw", 0.2, places)))
 })
 
+test("a recording in plain red, green and blue shows them in the preview, too", async () => {
+  const codec = ["-c:v", "libx264rgb", "-qp", "1"]
+  const src = await folder.make("screen.mp4", "-f", "lavfi", "-i", "color=0xC03020:s=64x36:r=25:d=1", ...codec)
+  await page.run("open", [["video", { src, width: 64, height: 36 }]], { isLive: true })
+  await page.run("settled")
+  await vi.waitFor(async () => {
+    const [shown] = await page.run("draw", 0.2, [[0.5, 0.5]])
+    for (const [i, value] of [0xc0, 0x30, 0x20].entries()) expect(Math.abs(shown![i]! - value)).toBeLessThan(4)
+  })
+})
+
 test("a grade looks the same whether the processor or the graphics card works it out", async () => {
   const strips = "color=0x806040:s=32x36:d=0.2[a];color=0x2050A0:s=32x36:d=0.2[b];[a][b]hstack,format=yuv420p"
   const src = await folder.make("graded.mp4", "-filter_complex", strips)
