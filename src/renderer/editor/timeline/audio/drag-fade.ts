@@ -2,7 +2,7 @@ import { fadesOf } from "../../actions/cutting/crossfade"
 import { type FadePhase, planFade } from "../../cuts/sound/fades"
 import type { Clip } from "../../lanes/tracks"
 import { dragPlan } from "../gestures/drag-plan"
-import { selectIfOther } from "../gestures/selecting"
+import { selectIfOther } from "../gestures/selecting/selecting"
 import { timeText } from "../gestures/texts"
 import type { Timeline } from "../timeline"
 

@@ -7,7 +7,7 @@ import type { Picture } from "../../project/picture/picture"
 import type { TrimFrame, TrimView } from "../state/marks"
 import type { Timeline } from "../timeline"
 import { dragPlan } from "./drag-plan"
-import { selectIfOther } from "./selecting"
+import { selectIfOther } from "./selecting/selecting"
 import { offsetText, timeText } from "./texts"
 
 /** A slip shows other media in the clip's place; a slide moves the clip between its neighbours. */

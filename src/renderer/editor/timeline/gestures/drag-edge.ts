@@ -12,7 +12,7 @@ import type { Picture } from "../../project/picture/picture"
 import type { Timeline } from "../timeline"
 import { dragPlan } from "./drag-plan"
 import { hasMod } from "./pointer"
-import { selectIfOther } from "./selecting"
+import { selectIfOther } from "./selecting/selecting"
 import { isSnapping, sceneTargets, snapTimes } from "./snapping"
 import { offsetText, timeText } from "./texts"
 

@@ -3,7 +3,7 @@ import type { Marker } from "../../../../runtime/timing/markers"
 import { goToMarker, liveMarkers, openMarker } from "../../actions/markers/edit-markers"
 import { markerMenu } from "../../actions/markers/marker-menu"
 import { openContextMenu } from "../../ui/menu/context-menu"
-import { scrub } from "../gestures/scrub"
+import { scrub } from "../gestures/view/scrub"
 import type { Timeline } from "../timeline"
 import styles from "./marker-row.module.css"
 

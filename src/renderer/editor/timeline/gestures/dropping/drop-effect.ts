@@ -1,10 +1,10 @@
-import { applyOnto, dropRefusal } from "../../actions/effects/apply-effect"
-import { carriedEffect, droppedEffect, refuseEffect } from "../../elements/effect-drag"
-import type { Lane } from "../../lanes/tracks"
-import type { Marks } from "../state/marks"
-import type { Timeline } from "../timeline"
-import { hitAt } from "./hit"
-import { pointerTime } from "./pointer"
+import { applyOnto, dropRefusal } from "../../../actions/effects/apply-effect"
+import { carriedEffect, droppedEffect, refuseEffect } from "../../../elements/effect-drag"
+import type { Lane } from "../../../lanes/tracks"
+import type { Marks } from "../../state/marks"
+import type { Timeline } from "../../timeline"
+import { hitAt } from "../hit"
+import { pointerTime } from "../pointer"
 
 const clipUnder = (timeline: Timeline, event: DragEvent, lane: Lane | undefined) =>
   lane && hitAt(lane, pointerTime(timeline, event), timeline.viewport.zoom())?.clip

@@ -1,16 +1,16 @@
 // Clips that a drag takes out of their layer. A layer takes its lane from its first clip to its last: one that goes past
 // other clips of that lane would take the whole layer to another. Those that dissolve into each other get one of their own.
 
-import { isClipPath, type SceneNode } from "../../../../runtime/scene/node"
-import { groupBy } from "../../../../shared/group-by"
-import type { Address, Edit, EditResult } from "../../../../shared/source/edits"
-import { PAINT_TAGS, STYLE_TAGS } from "../../../../shared/source/tags"
-import { newLayer } from "../../cuts/paste/layers"
-import { placeNew } from "../../cuts/paste/paste"
-import { type Moving, planMove } from "../../cuts/time/move"
-import { isLooped } from "../../elements/looped"
-import { isFreeForLayer } from "../../lanes/landing/free-lanes"
-import type { Timeline } from "../timeline"
+import { isClipPath, type SceneNode } from "../../../../../runtime/scene/node"
+import { groupBy } from "../../../../../shared/group-by"
+import type { Address, Edit, EditResult } from "../../../../../shared/source/edits"
+import { PAINT_TAGS, STYLE_TAGS } from "../../../../../shared/source/tags"
+import { newLayer } from "../../../cuts/paste/layers"
+import { placeNew } from "../../../cuts/paste/paste"
+import { type Moving, planMove } from "../../../cuts/time/move"
+import { isLooped } from "../../../elements/looped"
+import { isFreeForLayer } from "../../../lanes/landing/free-lanes"
+import type { Timeline } from "../../timeline"
 
 export interface Leaving {
   /** In place of those that move the clips within their layers. */

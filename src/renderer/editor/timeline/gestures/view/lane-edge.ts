@@ -1,8 +1,8 @@
-import { clamp } from "../../../../shared/numbers"
-import { MAX_LANE_H, MIN_LANE_H } from "../../lanes/state/lane-heights"
-import type { Lane } from "../../lanes/tracks"
-import { track } from "../../ui/pointer-drag"
-import type { Timeline } from "../timeline"
+import { clamp } from "../../../../../shared/numbers"
+import { MAX_LANE_H, MIN_LANE_H } from "../../../lanes/state/lane-heights"
+import type { Lane } from "../../../lanes/tracks"
+import { track } from "../../../ui/pointer-drag"
+import type { Timeline } from "../../timeline"
 
 /** Video lanes grow upwards, away from the line between pictures and sounds. */
 export function dragLaneEdge({ project, layout }: Timeline, press: PointerEvent, lane: Lane): void {

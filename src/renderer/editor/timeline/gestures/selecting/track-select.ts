@@ -1,4 +1,4 @@
-import type { Timeline } from "../timeline"
+import type { Timeline } from "../../timeline"
 
 /** Selects all clips that end after a time, or that start before it. */
 export function selectTrack(timeline: Timeline, time: number, isForward: boolean, lane?: string): void {

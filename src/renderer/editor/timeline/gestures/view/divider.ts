@@ -1,7 +1,7 @@
-import { clamp } from "../../../../shared/numbers"
-import { DIVIDER_H, SPLIT_MAX, SPLIT_MIN } from "../../lanes/panes"
-import { track } from "../../ui/pointer-drag"
-import type { Timeline } from "../timeline"
+import { clamp } from "../../../../../shared/numbers"
+import { DIVIDER_H, SPLIT_MAX, SPLIT_MIN } from "../../../lanes/panes"
+import { track } from "../../../ui/pointer-drag"
+import type { Timeline } from "../../timeline"
 
 /** Shares the height between pictures and sounds. */
 export function dragDivider({ project, layout }: Timeline, press: PointerEvent): void {

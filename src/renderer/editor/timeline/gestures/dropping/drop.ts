@@ -1,12 +1,12 @@
-import { addAsset, addAssets, landingOf } from "../../actions/add-assets"
-import { addFiles, droppedPaths, hasFiles } from "../../actions/library/drop-files"
-import { droppedAssets, hasAssets, heldAssets } from "../../elements/asset-drag"
-import type { Asked } from "../../lanes/landing/paste-lanes"
-import { isSwitchedOn } from "../../lanes/state/lane-state"
-import { laneId } from "../../lanes/tracks"
-import type { Timeline } from "../timeline"
-import { pointerTime } from "./pointer"
-import { isSnapping, type Snapped, snapTargets, snapTimes } from "./snapping"
+import { addAsset, addAssets, landingOf } from "../../../actions/add-assets"
+import { addFiles, droppedPaths, hasFiles } from "../../../actions/library/drop-files"
+import { droppedAssets, hasAssets, heldAssets } from "../../../elements/asset-drag"
+import type { Asked } from "../../../lanes/landing/paste-lanes"
+import { isSwitchedOn } from "../../../lanes/state/lane-state"
+import { laneId } from "../../../lanes/tracks"
+import type { Timeline } from "../../timeline"
+import { pointerTime } from "../pointer"
+import { isSnapping, type Snapped, snapTargets, snapTimes } from "../snapping"
 
 /** Where files land that are let go here. */
 function landing(timeline: Timeline, event: DragEvent): Snapped & { time: number } {

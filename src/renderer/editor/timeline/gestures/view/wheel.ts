@@ -1,7 +1,7 @@
-import { wheelZoom } from "../../ui/wheel-zoom"
-import type { PaneSide } from "../state/lane-layout"
-import type { Timeline } from "../timeline"
-import { hasMod, laneX } from "./pointer"
+import { wheelZoom } from "../../../ui/wheel-zoom"
+import type { PaneSide } from "../../state/lane-layout"
+import type { Timeline } from "../../timeline"
+import { hasMod, laneX } from "../pointer"
 
 /** With the modifier the wheel zooms at the pointer, sideways it goes through time, and else through the lanes. */
 export function turnWheel(timeline: Timeline, event: WheelEvent): void {

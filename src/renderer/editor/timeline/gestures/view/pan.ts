@@ -1,6 +1,6 @@
-import { track } from "../../ui/pointer-drag"
-import type { Timeline } from "../timeline"
-import { laneX } from "./pointer"
+import { track } from "../../../ui/pointer-drag"
+import type { Timeline } from "../../timeline"
+import { laneX } from "../pointer"
 
 /** The lanes follow the pointer. */
 export function pan({ refs, viewport, layout }: Timeline, press: PointerEvent): void {

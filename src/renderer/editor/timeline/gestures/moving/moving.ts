@@ -1,9 +1,9 @@
 // The elements that a drag moves.
 
-import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
-import type { Moving } from "../../cuts/time/move"
-import type { EditorProject } from "../../project/editor-project"
-import type { Picture } from "../../project/picture/picture"
+import { CutPart, type SceneNode } from "../../../../../runtime/scene/node"
+import type { Moving } from "../../../cuts/time/move"
+import type { EditorProject } from "../../../project/editor-project"
+import type { Picture } from "../../../project/picture/picture"
 
 /** What is selected and lies in the scene. Of a cut clip all parts go together, as they play back to back. */
 export function movingElements({ picture, selection }: EditorProject, pressed: SceneNode): Moving[] {

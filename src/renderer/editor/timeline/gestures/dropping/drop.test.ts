@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import type { Asset } from "../../../../shared/media/library"
-import { addAssets, landingOf } from "../../actions/add-assets"
-import { openTimelines } from "../test-timeline"
+import type { Asset } from "../../../../../shared/media/library"
+import { addAssets, landingOf } from "../../../actions/add-assets"
+import { openTimelines } from "../../test-timeline"
 
 let timelines: Awaited<ReturnType<typeof openTimelines>>
 beforeAll(async () => {

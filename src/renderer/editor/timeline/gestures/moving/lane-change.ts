@@ -1,18 +1,18 @@
 // Clips that are dragged onto other lanes.
 
-import { CutPart, type SceneNode } from "../../../../runtime/scene/node"
-import type { Edit, MoveEdit } from "../../../../shared/source/edits"
-import { placeLanes, planLaneMove } from "../../cuts/lane-move"
-import { isLooped } from "../../elements/looped"
-import { displayName } from "../../elements/names"
-import { isSwitchedOn } from "../../lanes/state/lane-state"
-import { type Clip, keyOf, laneId } from "../../lanes/tracks"
-import type { Picture } from "../../project/picture/picture"
-import { notify } from "../../ui/toast"
-import type { PaneSide } from "../state/lane-layout"
-import type { Ghost } from "../state/marks"
-import type { SceneLanes } from "../state/scene-lanes"
-import type { Timeline } from "../timeline"
+import { CutPart, type SceneNode } from "../../../../../runtime/scene/node"
+import type { Edit, MoveEdit } from "../../../../../shared/source/edits"
+import { placeLanes, planLaneMove } from "../../../cuts/lane-move"
+import { isLooped } from "../../../elements/looped"
+import { displayName } from "../../../elements/names"
+import { isSwitchedOn } from "../../../lanes/state/lane-state"
+import { type Clip, keyOf, laneId } from "../../../lanes/tracks"
+import type { Picture } from "../../../project/picture/picture"
+import { notify } from "../../../ui/toast"
+import type { PaneSide } from "../../state/lane-layout"
+import type { Ghost } from "../../state/marks"
+import type { SceneLanes } from "../../state/scene-lanes"
+import type { Timeline } from "../../timeline"
 
 /** The clips of one side that a drag can take to other lanes, with the lane that each is on. */
 export interface LaneDrag {

@@ -1,6 +1,6 @@
-import { track } from "../../ui/pointer-drag"
-import type { Timeline } from "../timeline"
-import { pointerTime } from "./pointer"
+import { track } from "../../../ui/pointer-drag"
+import type { Timeline } from "../../timeline"
+import { pointerTime } from "../pointer"
 
 /** The playhead goes to the pointer and follows it. */
 export function scrub(timeline: Timeline, press: PointerEvent): void {

@@ -1,6 +1,6 @@
-import { pickedOf } from "../../actions/cutting/picked"
-import { gapAt } from "../../cuts/time/gaps"
-import type { Timeline } from "../timeline"
+import { pickedOf } from "../../../actions/cutting/picked"
+import { gapAt } from "../../../cuts/time/gaps"
+import type { Timeline } from "../../timeline"
 
 /** Picks the empty stretch of a lane at a time; tells whether there is one. */
 export function selectGap({ lanes, project }: Timeline, lane: string, time: number): boolean {

@@ -1,10 +1,10 @@
 // What a press selects.
 
-import { linkedWith, withLinks } from "../../cuts/sound/links"
-import type { Clip } from "../../lanes/tracks"
-import type { Selection } from "../../project/selection/selection"
-import type { ViewState } from "../../project/view/view-state"
-import { display } from "../state/display"
+import { linkedWith, withLinks } from "../../../cuts/sound/links"
+import type { Clip } from "../../../lanes/tracks"
+import type { Selection } from "../../../project/selection/selection"
+import type { ViewState } from "../../../project/view/view-state"
+import { display } from "../../state/display"
 
 /** With Alt, or while clips aren't linked, a press means one clip and not what belongs to it. */
 export const takesAlone = ({ altKey }: MouseEvent) => altKey || !display("linked")

@@ -1,9 +1,9 @@
-import { detach } from "../../actions/cutting/link"
-import { displayName } from "../../elements/names"
-import type { Clip, Lane } from "../../lanes/tracks"
-import { dragOrClick } from "../../ui/pointer-drag"
-import type { Timeline } from "../timeline"
-import { offsetText } from "./texts"
+import { detach } from "../../../actions/cutting/link"
+import { displayName } from "../../../elements/names"
+import type { Clip, Lane } from "../../../lanes/tracks"
+import { dragOrClick } from "../../../ui/pointer-drag"
+import type { Timeline } from "../../timeline"
+import { offsetText } from "../texts"
 
 /** Moves the sound of a video away from its picture, or the picture from its sound. A click selects the clip alone. */
 export function dragApart({ project, marks, viewport }: Timeline, press: PointerEvent, clip: Clip, lane: Lane): void {

@@ -1,9 +1,9 @@
-import { clamp, round } from "../../../../shared/numbers"
-import { near } from "../../cuts/clips/timed"
-import type { SourceEdits } from "../../project/edits/source-edits"
-import type { Picture } from "../../project/picture/picture"
-import { track } from "../../ui/pointer-drag"
-import type { Timeline } from "../timeline"
+import { clamp, round } from "../../../../../shared/numbers"
+import { near } from "../../../cuts/clips/timed"
+import type { SourceEdits } from "../../../project/edits/source-edits"
+import type { Picture } from "../../../project/picture/picture"
+import { track } from "../../../ui/pointer-drag"
+import type { Timeline } from "../../timeline"
 
 export type WorkAreaPart = "start" | "end" | "whole"
 
