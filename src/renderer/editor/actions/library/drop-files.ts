@@ -4,6 +4,7 @@ import type { Asset } from "../../../../shared/media/library"
 import { bridge } from "../../../host/bridge"
 import type { EditorProject } from "../../project/editor-project"
 import type { Libraries } from "../../project/library/libraries"
+import { byName } from "../../ui/lists/by-name"
 import { type AssetPlace, addAsset, addAssets } from "../add-assets"
 import { importFiles } from "./import-files"
 
@@ -16,7 +17,6 @@ export async function droppedPaths({ dataTransfer }: DragEvent): Promise<string[
 
 /** What a linked folder holds, in the order of its names. */
 function filesIn(libraries: Libraries, folder: string): Asset[] {
-  const byName = new Intl.Collator(undefined, { numeric: true }).compare
   return libraries.own
     .assets()
     .filter(({ path }) => path.startsWith(`${folder}/`))

@@ -1,7 +1,7 @@
 import type { Plan } from "../../../../shared/plan/plan"
 import { moveToDay, planDay, planTime } from "../../../../shared/plan/publish-date"
 import { localAt, localIso } from "../../../../shared/publish/schedule"
-import { byName } from "../list/sort-projects"
+import { byName } from "../../ui/lists/by-name"
 
 interface Row {
   name: string
@@ -33,7 +33,7 @@ export interface Video {
 /** What an entry is called. A Short often has its long video's title: then its scene tells them apart. */
 export function entryName({ name, video, videos = [] }: Row & { video?: Video; videos?: readonly Video[] }): string {
   if (!video) return name
-  const isAlike = (other: string) => byName({ name: other }, { name: video.title }) === 0
+  const isAlike = (other: string) => byName(other, video.title) === 0
   const alike = [name, ...videos.map(({ title }) => title)].filter(isAlike)
   return alike.length > 1 ? `${video.scene} · ${video.title}` : video.title
 }
@@ -45,7 +45,7 @@ export function byDay<Planned extends Row>(rows: readonly Planned[], timeZone?: 
     const day = planDay(row.plan?.publishAt, timeZone)
     if (day) days.set(day, [...(days.get(day) ?? []), row])
   }
-  for (const planned of days.values()) planned.sort((a, b) => momentOf(a) - momentOf(b) || byName(a, b))
+  for (const planned of days.values()) planned.sort((a, b) => momentOf(a) - momentOf(b) || byName(a.name, b.name))
   return days
 }
 

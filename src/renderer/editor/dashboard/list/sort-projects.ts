@@ -1,4 +1,4 @@
-import { onFirstUse } from "../../ui/on-first-use"
+import { byName } from "../../ui/lists/by-name"
 
 export type ProjectSort = "opened" | "name"
 
@@ -7,14 +7,11 @@ interface Row {
   openedAt?: number
 }
 
-const names = onFirstUse(() => new Intl.Collator(undefined, { numeric: true, sensitivity: "base" }))
-
-/** As people look for a name: "Cut 9" comes before "cut 10". */
-export const byName = (a: Row, b: Row) => names().compare(a.name, b.name)
+const byTitle = (a: Row, b: Row) => byName(a.name, b.name)
 
 /** Those that were never opened come last. */
-const byOpened = (a: Row, b: Row) => (b.openedAt ?? 0) - (a.openedAt ?? 0) || byName(a, b)
+const byOpened = (a: Row, b: Row) => (b.openedAt ?? 0) - (a.openedAt ?? 0) || byTitle(a, b)
 
 export function sortProjects<Sorted extends Row>(rows: readonly Sorted[], sort: ProjectSort): Sorted[] {
-  return rows.toSorted(sort === "name" ? byName : byOpened)
+  return rows.toSorted(sort === "name" ? byTitle : byOpened)
 }

@@ -1,6 +1,6 @@
 // The project's files as a tree of folders.
 
-import { onFirstUse } from "../../ui/on-first-use"
+import { byName } from "../../ui/lists/by-name"
 
 interface TreeNode {
   name: string
@@ -29,9 +29,7 @@ export function fileTree(paths: readonly string[]): TreeNode[] {
   return top
 }
 
-const names = onFirstUse(() => new Intl.Collator(undefined, { numeric: true, sensitivity: "base" }))
-const inOrder = (a: TreeNode, b: TreeNode) =>
-  Number(!a.children) - Number(!b.children) || names().compare(a.name, b.name)
+const inOrder = (a: TreeNode, b: TreeNode) => Number(!a.children) - Number(!b.children) || byName(a.name, b.name)
 
 const parentOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf("/")))
 const nameOf = (path: string) => path.slice(path.lastIndexOf("/") + 1)

@@ -1,6 +1,7 @@
 import { groupBy } from "../../../../../shared/group-by"
 import type { Asset, Bin } from "../../../../../shared/media/library"
-import { type AssetSort, byName, NAME_SORT, sortAssets } from "./sort-assets"
+import { byName } from "../../../ui/lists/by-name"
+import { type AssetSort, NAME_SORT, sortAssets } from "./sort-assets"
 
 // A library's files as they lie in bins. No bin stands for the library's root.
 

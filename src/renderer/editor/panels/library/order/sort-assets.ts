@@ -1,7 +1,7 @@
 import type { Asset } from "../../../../../shared/media/library"
 import { srcFileName } from "../../../../../shared/media/src-name"
 import { codecName } from "../../../elements/media-facts"
-import { onFirstUse } from "../../../ui/on-first-use"
+import { byName } from "../../../ui/lists/by-name"
 
 const SORT_KEYS = ["name", "duration", "fps", "size", "codec", "audio", "modified"] as const
 
@@ -13,11 +13,6 @@ export interface AssetSort {
 }
 
 export const NAME_SORT: AssetSort = { key: "name", isDescending: false }
-
-/** "Day 2" comes before "Day 10". */
-export const byName = (a: string, b: string) => names().compare(a, b)
-
-const names = onFirstUse(() => new Intl.Collator(undefined, { numeric: true }))
 
 /** Files without the value come last whichever way, and among equals the names decide. */
 export function sortAssets(assets: readonly Asset[], { key, isDescending }: AssetSort): Asset[] {

@@ -1,4 +1,4 @@
-import { clamp } from "../../../../../shared/numbers"
+import { clamp, round } from "../../../../../shared/numbers"
 
 interface NumberRange {
   min?: number
@@ -49,5 +49,3 @@ export function readNumber(text: string): number | undefined {
 export function typedNumber(text: string, opened: string): number | undefined {
   return text.trim() === opened.trim() ? undefined : readNumber(text.replace(/[^\d.,]*$/, ""))
 }
-
-const round = (value: number) => Math.round(value * 1000) / 1000
