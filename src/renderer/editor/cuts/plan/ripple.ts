@@ -2,6 +2,7 @@
 // with them. A lane that can't move stays as a whole, and the plan says so.
 
 import { partAddress } from "../../../../shared/source/address"
+import { byName } from "../../ui/lists/by-name"
 import { type Ctx, lengthOf, meets, NEAR, type Range, type Timed, writtenAt } from "../clips/timed"
 import { merged } from "../time/spans"
 import type { Draft } from "./draft"
@@ -167,7 +168,7 @@ export function looseNote(ctx: Ctx, { own, done, held }: Reach, from: number): s
 }
 
 function listed(lanes: ReadonlySet<string>): string {
-  const ids = [...lanes].sort()
+  const ids = [...lanes].sort(byName)
   const last = ids.pop()!
   return ids.length === 0 ? last : `${ids.join(", ")} and ${last}`
 }
