@@ -112,6 +112,7 @@ test.each<[name: string, scene: Tree, colors: Colors, options?: Options]>([
     ),
     { "0,540": "#ff0000e5", "960,540": "#ff0000e5" },
   ],
+  ["nor is a whole scene", ["scene", { fill: "#ff0000", blur: 20 }], { "0,0": RED, "960,1079": RED }],
   [
     "a blurred half of the frame is soft only where it ends within",
     scene(["group", { blur: 20 }, rect(RED, { width: 960, height: 1080 })]),
