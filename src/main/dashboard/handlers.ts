@@ -119,7 +119,7 @@ export function listHandlers(
     },
     "project:watch": async (project: string) => {
       // The window reads the film meanwhile: what changes from then on has to be told.
-      projects.watch(project)
+      projects.watch(project, { isShown: true })
       void warmProbe()
       await projects.touch(project).catch(() => {})
       setTimeout(() => versions.ensure(project), HISTORY_AFTER_MS).unref()

@@ -71,7 +71,7 @@ export class ProjectState {
   #watches: { close(): void }[] = []
   /** Waits for the folder while it is away. */
   #absence: { close(): void } | undefined
-  /** When the watcher last told of a change of the source. */
+  /** When the watcher last told of a change of the source, or began to. */
   #toldAt = Number.NEGATIVE_INFINITY
 
   constructor(
@@ -143,8 +143,10 @@ export class ProjectState {
     const links = this.surroundings.library()?.watch(this.record.id, () => this.#notices.tell("assets"))
     this.#watches = links ? [tree, links] : [tree]
     this.#followShared(this.builds.latest?.digests)
-    // Nobody told what happened to it there.
+    this.#toldAt = performance.now()
+    // Nobody told what happened meanwhile.
     if (wasAway) this.scheduleCompile()
+    else if (this.builds.latest) void this.builds.compile().catch(() => {})
   }
 
   /** Stops watching. What is known of the project stays, and the next build catches up with the disk. */

@@ -4,9 +4,14 @@ import type { ProjectRecord } from "../registry/registry"
 import { ProjectState, type ProjectSurroundings } from "./project-state"
 import { UserEditLog } from "./source/user-edits"
 
+/** Each takes watches of the system and looks at its linked media now and then. */
+const MOST_WATCHED = 16
+
 /** The projects that something was done with in this run. */
 export class ProjectStates {
+  /** Those that were last asked to be watched at the end. */
   readonly #states = new Map<ProjectRecord, ProjectState>()
+  #shown: ProjectRecord | undefined
   /** Where the next log of a project's edits begins, by the project's id. */
   readonly #nextEdits = new Map<string, number>()
 
@@ -27,6 +32,17 @@ export class ProjectStates {
       this.#states.set(record, state)
     }
     return state
+  }
+
+  /** Also ends the watch of those that nobody has asked for in a long time, but for the one that people have on show. */
+  watch(record: ProjectRecord, isShown: boolean): void {
+    const state = this.of(record)
+    if (isShown) this.#shown = record
+    this.#states.delete(record)
+    this.#states.set(record, state)
+    state.watch()
+    const watched = [...this.#states].filter(([, { isFollowed }]) => isFollowed)
+    for (const [other, old] of watched.slice(0, -MOST_WATCHED)) if (other !== this.#shown) old.close()
   }
 
   /** For a project whose folder has another place now, with all that is in it: what was done there can still be undone. */

@@ -67,6 +67,19 @@ const builtWith = (code: string) => vi.waitFor(() => expect(builds.at(-1)?.code)
 const setX = (x: number, options = {}) =>
   projects.edit(project.id, [{ kind: "set", source: "index.tsx:box", props: { x } }], options)
 
+test("of many projects the latest are watched, and the one on show; another one catches up with what it missed", async () => {
+  projects.watch(project.id, { isShown: true })
+  const first = await projects.create("First")
+  await projects.compile(first.id)
+  projects.watch(first.id)
+  for (let i = 0; i < 16; i++) projects.watch((await projects.create(`Later ${i}`)).id)
+  const isWatched = ({ id }: ProjectRecord) => projects.state(id).isWatched
+  expect([isWatched(project), isWatched(first)]).toEqual([true, false])
+  await writeFile(join(first.dir, "index.tsx"), SOURCE.replace("x={10}", "x={77}"))
+  projects.watch(first.id)
+  await builtWith("77")
+})
+
 test("hand edits and batches are built, told apart, undone and redone", async () => {
   const baseline = projects.userEditSeq(project.id)
   await write("index.tsx", SOURCE.replace("the opening", "the very opening"))

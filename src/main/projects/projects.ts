@@ -153,9 +153,10 @@ export class Projects extends EventEmitter<ProjectEvents> {
     return this.#states.of(this.get(project))
   }
 
-  watch(project: string): void {
-    this.state(project).watch()
-    this.emit("watched", this.get(project).id)
+  watch(project: string, { isShown = false } = {}): void {
+    const record = this.get(project)
+    this.#states.watch(record, isShown)
+    this.emit("watched", record.id)
   }
 
   /** Stops watching a project. */
