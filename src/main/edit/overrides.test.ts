@@ -81,6 +81,14 @@ test("elements that share a key have entries of their own, and copies begin with
   })
 })
 
+test("what is kept for a component's use goes on with it, also to a place where another one once stood", async () => {
+  const source = '<stage id="s"><scene id="main"><Card /><group id="g"><Card /></group></scene></stage>'
+  await writeFile(join(dir, "index.tsx"), `const Card = () => <rect id="r" />\nexport default () => ${source}`)
+  await writeFile(path, '{ "index.tsx": { "r (Card in g)": { "x": 1 }, "r (Card 2 in main)": { "x": 9 } } }')
+  await applyEdits(dir, [{ kind: "unwrap", source: "index.tsx:g" }])
+  expect(await readOverrides(dir)).toEqual({ "index.tsx": { "r (Card 2 in main)": { x: 1 } } })
+})
+
 test("a set that changes nothing makes no file", async () => {
   await applyEdits(dir, [keyed("index.tsx:k", { x: undefined }, { keyed: true })])
   expect(await readOverrides(dir)).toEqual({})

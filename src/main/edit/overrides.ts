@@ -73,8 +73,11 @@ export async function hasPlaces(dir: string, places: object): Promise<boolean> {
 /** What is kept for a place goes on with what stood there. */
 function renamedKeys(keys: Fields, renamed: Readonly<Record<string, string | null>>): Fields {
   const next: Fields = mapFields({}, () => undefined)
+  const taken = new Set(Object.values(renamed))
   for (const [key, props] of Object.entries(keys)) {
     const place = placeIn(key)
+    // Left of something that stood there once, and went while nobody looked.
+    if (place !== undefined && taken.has(place) && !Object.hasOwn(renamed, place)) continue
     const now = place !== undefined && Object.hasOwn(renamed, place) ? renamed[place]! : place
     if (now !== null) next[now === place ? key : keyAt(key.slice(0, -place!.length - 3), now!)] = props
   }
