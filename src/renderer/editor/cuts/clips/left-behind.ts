@@ -29,14 +29,12 @@ export function leftBehind(
 /** The layers that lose all their clips, those within others first. */
 function emptied(gone: ReadonlySet<SceneNode>, edits: readonly Edit[]): SceneNode[] {
   const taking = new Set(edits.flatMap((edit) => ("parent" in edit ? edit.parent : [])))
-  const all = new Set(gone)
-  const layers: SceneNode[] = []
-  for (const { parent: layer } of all) {
-    if (layer?.tag !== "sequence" || layer.source === undefined || all.has(layer) || taking.has(layer.source)) continue
-    const isLeft = layer.nodeChildren().some((clip) => !all.has(clip instanceof CutPart ? clip.cut : clip))
-    if (isLeft) continue
-    all.add(layer)
-    layers.push(layer)
+  const isEmptied = (layer: SceneNode) => !taking.has(layer.source ?? "") && layer.nodeChildren().every(goes)
+  const goes = (clip: SceneNode): boolean =>
+    gone.has(clip instanceof CutPart ? clip.cut : clip) || (clip.tag === "sequence" && isEmptied(clip))
+  const layers = new Set<SceneNode>()
+  for (const { parent } of gone) {
+    for (let at = parent; at?.tag === "sequence" && !layers.has(at); at = at.parent) layers.add(at)
   }
-  return layers
+  return [...layers].filter((layer) => layer.source !== undefined && !gone.has(layer) && isEmptied(layer))
 }
