@@ -167,11 +167,24 @@ async function passWhole(batch: Batch, edit: MoveEdit): Promise<void> {
     file.flush()
     return passWhole(batch, edit)
   }
+  if (!(await isDrawnForSure(batch, edit.source))) return
   const own = await findAnchor(batch, parent, { parent: edit.parent, before: edit.source })
   const beside = await findAnchor(batch, parent, edit)
   if (!own || !beside || own.holder !== beside.holder || own.child === beside.child) return
   const [lines, others] = [own, beside].map(({ child }) => linesOf(file.tree, child))
   if (lines && others) file.moveLines(lines, beside.isAfter ? others.end : others.start)
+}
+
+/** Whether the source tells which uses of components draw an element, and no neighbour would be taken for it. */
+async function isDrawnForSure(batch: Batch, address: Address): Promise<boolean> {
+  const seen = new Set<ElementPlace>()
+  for (let at: Located | undefined = await batch.locate(address); at && !seen.has(at.element); ) {
+    seen.add(at.element)
+    const drawing = await drawingOf(batch, at)
+    if (!drawing) return true
+    at = drawing.use
+  }
+  return false
 }
 
 /** The lines of a node; nothing where it shares one. */
