@@ -2,7 +2,7 @@
 
 import { AsyncLocalStorage } from "node:async_hooks"
 import { randomBytes } from "node:crypto"
-import { mkdtemp, stat } from "node:fs/promises"
+import { lstat, mkdtemp, readdir, rm, rmdir, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { basename, dirname, isAbsolute, join } from "node:path"
 import { invalidInput } from "../../shared/failure"
@@ -33,9 +33,20 @@ export function requireAbsolute(path: string, field = "output"): void {
   throw invalidInput(`${field} must be an absolute path, and "${path}" is not. Pass the full path.`)
 }
 
+/** What agents look at once, and use in no film. */
+const LOOKS: ReadonlySet<string> = new Set(["capture", "screenshot", "filmstrip", "waveform", "footage", "segment"])
+/** Whoever goes back to an earlier one finds it: some 100 MB, which on many systems is memory. */
+const MOST_LOOKS = 200
+/** Their temporary folders, the oldest first. */
+const looks: string[] = []
+
 /** The folder asked for, which is made if need be, or a new temporary one that only its owner can enter. */
 export async function outputFolder(output: string | undefined, prefix: string): Promise<string> {
-  if (!output) return mkdtemp(join(temporary.getStore() ?? tmpdir(), `pelmor-${prefix}-`))
+  if (!output) {
+    const folder = await mkdtemp(join(temporary.getStore() ?? tmpdir(), `pelmor-${prefix}-`))
+    if (LOOKS.has(prefix) && looks.push(folder) > MOST_LOOKS) void removeLook(looks.shift()!).catch(() => {})
+    return folder
+  }
   requireAbsolute(output)
   try {
     await makeFolder(output)
@@ -45,6 +56,17 @@ export async function outputFolder(output: string | undefined, prefix: string): 
     throw invalidInput(`output must be a folder, and ${output} could not be used as one (${why}). Pass another folder.`)
   }
   return output
+}
+
+/** What somebody else has put there stays, and the folder with it. */
+async function removeLook(folder: string): Promise<void> {
+  if (!(await lstat(folder)).isDirectory()) return
+  const made = await madeFiles()
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name)
+    if (await made.has(path)) await rm(path)
+  }
+  await rmdir(folder)
 }
 
 /** Writes what a tool made. Where somebody else's file stands, it gets the next free name: gives its path. */
