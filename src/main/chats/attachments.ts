@@ -1,11 +1,12 @@
 import { mkdirSync, statSync, writeFileSync } from "node:fs"
-import { readFile, stat } from "node:fs/promises"
+import { readFile, rm, stat } from "node:fs/promises"
 import { basename, extname, join } from "node:path"
 import type { ChatEvent } from "../../shared/chat/event"
 import type { ToolImage } from "../../shared/chat/transcript"
 import { invalidInput } from "../../shared/failure"
 import { sha256 } from "../files/content/sums"
 import { ifMissing } from "../files/if-missing"
+import type { ChatFiles } from "./chat-files"
 
 const EXTENSIONS: Record<string, string> = {
   "image/png": "png",
@@ -23,6 +24,9 @@ const PASTE_MAX = 10 * 2 ** 20
 const FOR_AGENT_MAX = 3_750_000
 /** In characters of base64: what is longer would weigh on every window and every reading of the chat. */
 const INLINE_MAX = 48 * 1024
+
+/** The names of pictures that tools showed. */
+const SHOWN = /\btool-[0-9a-f]{32}\.\w+/g
 
 /** The pictures of chats. Equal ones share a file. */
 export class Attachments {
@@ -71,6 +75,16 @@ export class Attachments {
       else files.push(path)
     }
     return { images, files }
+  }
+
+  /** Removes what tools showed in a chat that is gone and in no other. What a person pasted may be in a film by now. */
+  async removeShown(events: string, others: Pick<ChatFiles, "ids" | "readEvents">): Promise<void> {
+    const shown = new Set(events.match(SHOWN))
+    if (shown.size === 0) return
+    for (const id of await others.ids()) {
+      for (const name of (await others.readEvents(id)).match(SHOWN) ?? []) shown.delete(name)
+    }
+    await Promise.all(Array.from(shown, (name) => rm(join(this.dir, name), { force: true })))
   }
 
   #save(prefix: string, extension: string, bytes: Uint8Array): string {

@@ -1,6 +1,8 @@
 import { appendFile, mkdir, readdir, readFile, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { basename, join } from "node:path"
 import { expect, test, vi } from "vitest"
+import type { ChatEvent } from "../../shared/chat/event"
+import type { ToolItem } from "../../shared/chat/transcript"
 import { testChats } from "./test-chats"
 
 const on = testChats()
@@ -226,6 +228,22 @@ test("a chat that is deleted at work leaves nothing, and no id reaches out of th
     await expect(on.chats.search({ chatId: id })).rejects.toThrow("This chat is not there")
   }
   expect(await readFile(join(on.home, "agent-chat", "chats", kept, "meta.json"), "utf8")).toContain(kept)
+})
+
+test("pictures that tools showed in a deleted chat go with it, unless another one shows them too", async () => {
+  const [gone, other] = [await on.chat(), await on.chat()]
+  const show = async (picture: string, ...chats: string[]) => {
+    const image = on.chats.attachments.asFile({ mediaType: "image/png", data: btoa(picture) })
+    const item = { kind: "tool", images: [image] } as ToolItem
+    for (const chat of chats) await on.chats.store.files.append(chat, { type: "item.completed", item } as ChatEvent)
+    return basename(image.path!)
+  }
+  await show("only here", gone)
+  const shared = await show("in both", gone, other)
+  const { name: pasted } = on.chats.attachments.paste(Buffer.from("a logo"), "image/png")
+  await on.chats.remove(gone)
+  const left = () => readdir(join(on.home, "agent-chat", "attachments"))
+  await expect.poll(left).toEqual([pasted, shared])
 })
 
 test("agents find what was said in other chats", async () => {

@@ -17,6 +17,7 @@ import { within } from "../../shared/within"
 import type { Holder } from "../calls/held-files"
 import type { SessionKeys } from "../endpoint/session-keys"
 import type { ExportHost } from "../export/export-scene"
+import { ifUnreadable } from "../files/if-missing"
 import { FolderGate, type OutsideReach, type Reach } from "../harness/folder-rule/gate"
 import { askOutside, isAllowed, outsideRefusal } from "../harness/folder-rule/outside-card"
 import { isWithin } from "../harness/folder-rule/paths"
@@ -190,7 +191,13 @@ export class Chats extends EventEmitter<ChatEvents> {
     this.#memoryReviews.cancel(chat)
     await this.sessions.close(chat)
     if (chat.turn) await within(REMOVE_WAIT_MS, chat.turn.done)
-    await this.store.files.remove(id)
+    const { files } = this.store
+    const events = await files.readEvents(id).catch(ifUnreadable(""))
+    await files.remove(id)
+    // It reads all other chats, and nobody waits for that.
+    void this.attachments.removeShown(events, files).catch((error) => {
+      log("warn", `[agent] pictures of a deleted chat stay: ${error.message}`, "agent")
+    })
   }
 
   search(search: ChatSearch) {
