@@ -61,7 +61,10 @@ export interface InsertEdit extends Placement {
 export interface MoveEdit extends Placement {
   kind: "move"
   source: Address
-  /** It only goes along with the batch: where it can't leave its place it stays there, and nobody hears of it. */
+  /**
+   * It only goes along with the batch, and with the loop that draws it, if one does. Where it can't leave its place it
+   * stays there, and nobody hears of it.
+   */
   mayStay?: boolean
 }
 

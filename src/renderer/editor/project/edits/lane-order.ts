@@ -111,6 +111,7 @@ function writtenIn(scene: SceneNode, mount: PreviewMount, shown: Iterable<ShownE
   const rows = new Set(scene.nodeChildren().map((owner) => (owner instanceof CutPart ? owner.cut : owner)))
   // What is on show can have passed others already.
   const order = [...shown].flatMap((each) => each.writtenOrder(scene) ?? [])
+  /** What doesn't stand together can't pass others as one. */
   const torn = new Set<SceneNode[]>()
   let last: SceneNode[] | undefined
   for (const node of order.length > 0 ? order : scene.children) {
@@ -122,16 +123,20 @@ function writtenIn(scene: SceneNode, mount: PreviewMount, shown: Iterable<ShownE
     found.set(element, own)
     last = own
   }
-  let canLoopsMove: boolean | undefined
-  return Array.from(found.values(), (nodes) => {
-    const [node] = nodes
-    const isLoop = isLooped(node!) || node!.props.__loop !== undefined
-    if (isLoop) canLoopsMove ??= !arePlacesNamed(mount)
-    const canMove = isLoop
-      ? canLoopsMove! && !torn.has(nodes)
-      : nodes.length === 1 && world.drawnAlike(node!).length < 2
-    return { address: node!.source ?? "", canMove: canMove && node!.source !== undefined, nodes }
-  })
+  let canCodeMove: boolean | undefined
+  function canMove(nodes: SceneNode[]): boolean {
+    const node = nodes[0]!
+    if (node.source === undefined) return false
+    if (!isLooped(node) && node.props.__loop === undefined)
+      return nodes.length === 1 && world.drawnAlike(node).length < 2
+    canCodeMove ??= !arePlacesNamed(mount)
+    return canCodeMove && !torn.has(nodes)
+  }
+  return Array.from(found.values(), (nodes) => ({
+    address: nodes[0]!.source ?? "",
+    canMove: canMove(nodes),
+    nodes,
+  }))
 }
 
 const ownersIn = (node: SceneNode): readonly SceneNode[] => (isCut(node) ? cutParts(node) : [node])
