@@ -5,6 +5,7 @@
 import { readFile, writeFile } from "node:fs/promises"
 import { setTimeout as sleep } from "node:timers/promises"
 import { pressKeys, startTestEditor } from "../src/renderer/editor/window/test-editor"
+import { untilAnswered } from "../src/renderer/editor/window/test-hands"
 import { missing, moved } from "./random/compare"
 import { type Played, playedIn, selectedIn } from "./random/played"
 import { randomFilm, randomly } from "./random/random-film"
@@ -157,8 +158,9 @@ async function join(note: string): Promise<void> {
   await writeFile(file, source.replace(end, `${note}\n${end}`))
 }
 
-/** Waits until nothing has come for a while: on a busy machine an edit begins long after its key. */
+/** Waits until all keys are answered, and nothing has come for a while: somebody else writes, too. */
 async function settled(): Promise<void> {
+  await untilAnswered(page)
   const look = () =>
     page.evaluate(async () => {
       const project = __pelmorEditor.project()!

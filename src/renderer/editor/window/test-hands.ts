@@ -49,10 +49,6 @@ export async function startTestHands({ clips = 8, lateMs = 0 }: Options = {}): P
   })
   const source = film(clips)
   const { page, file: first } = await editor.openFilm(source, { "talk.mp4": VIDEO })
-  await page.evaluate(() => {
-    globalThis.answered = 0
-    addEventListener("keydown", ({ key }) => key === "F13" && answered++)
-  })
   const crashes: string[] = []
   page.on("pageerror", (error) => crashes.push(String(error)))
   let films = 0
@@ -125,10 +121,7 @@ export async function startTestHands({ clips = 8, lateMs = 0 }: Options = {}): P
   async function settled(): Promise<void> {
     await Promise.all(sent)
     sent = []
-    // A key that means nothing is answered once all before it were, and what they asked for is there.
-    const before = await page.evaluate(() => answered)
-    await page.keyboard.press("F13")
-    await page.waitForFunction((before) => answered > before, {}, before)
+    await untilAnswered(page)
     const state = async () => (await page.evaluate(stateOf)) + (await readFile(file, "utf8"))
     let last = ""
     for (let now = await state(); now !== last; now = await state()) {
@@ -156,6 +149,18 @@ export async function startTestHands({ clips = 8, lateMs = 0 }: Options = {}): P
     },
     close: () => editor.close(),
   }
+}
+
+/** Waits until the page has answered all keys and presses, and what they asked for is there. */
+export async function untilAnswered(page: Page): Promise<void> {
+  // A key that means nothing is answered after all before it.
+  const before = await page.evaluate(() => {
+    if (globalThis.answered === undefined) addEventListener("keydown", ({ key }) => key === "F13" && answered++)
+    globalThis.answered ??= 0
+    return answered
+  })
+  await page.keyboard.press("F13")
+  await page.waitForFunction((before) => answered > before, {}, before)
 }
 
 function film(count: number): string {
