@@ -10,8 +10,12 @@ const WAIT_MS = 1000
 /** What a provider answers with null until it has it. */
 const LOADED: ReadonlySet<PropertyKey> = new Set(["info", "image", "frame", "lottie", "html", "shader"])
 
-/** The provider itself, which says what each picture is of that is still to come: its `src`, or its node. */
-export function watchPictures(media: MediaProvider, onMissing: (what: unknown) => void): MediaProvider {
+/** The provider itself, which says what each picture is of that is still to come or is there: its `src`, or its node. */
+export function watchPictures(
+  media: MediaProvider,
+  onMissing: (what: unknown) => void,
+  onThere?: (what: unknown) => void,
+): MediaProvider {
   const isLost = (src: unknown, node: SceneNode) =>
     typeof src === "string" && Boolean(media.info(src, node)?.error || media.failed?.(src, node))
   return new Proxy(media, {
@@ -20,7 +24,11 @@ export function watchPictures(media: MediaProvider, onMissing: (what: unknown) =
       if (typeof member !== "function") return member
       return (...asked: [unknown, SceneNode]) => {
         const answer = member.apply(media, asked)
-        if (answer == null && LOADED.has(name) && !isLost(...asked)) onMissing(asked[0])
+        if (!LOADED.has(name)) return answer
+        if (answer == null) {
+          if (!isLost(...asked)) onMissing(asked[0])
+          // What is known of a file is no picture yet.
+        } else if (name !== "info") onThere?.(asked[0])
         return answer
       }
     },
@@ -42,7 +50,7 @@ export class SteadyCanvas {
   /** When what is on show began to wait for the next frame. */
   #waitingSince: number | undefined
   #timer: ReturnType<typeof setTimeout> | undefined
-  /** What was waited for in vain. It may never come, and holds up no other frame. */
+  /** What was waited for in vain. It may never come, and holds up no other frame until it does. */
   readonly #givenUp = new Set<unknown>()
 
   /** `drawAgain` asks for another draw, also when no picture has come. */
@@ -61,19 +69,25 @@ export class SteadyCanvas {
       this.#show(width, height, (ctx) => paint(ctx, media))
       return false
     }
-    const missing = new Set<unknown>()
+    const [missing, there] = [new Set<unknown>(), new Set<unknown>()]
     const next = this.#next
     sizeTo(next.canvas, width, height)
     next.resetTransform()
     next.clearRect(0, 0, width, height)
     paint(
       next,
-      watchPictures(media, (what) => this.#givenUp.has(what) || missing.add(what)),
+      watchPictures(
+        media,
+        (what) => missing.add(what),
+        (what) => there.add(what),
+      ),
     )
+    for (const what of there) if (!missing.has(what)) this.#givenUp.delete(what)
+    const isWaiting = [...missing].some((what) => !this.#givenUp.has(what))
     const now = performance.now()
     this.#waitingSince ??= now
     const restMs = this.#waitingSince + WAIT_MS - now
-    if (missing.size > 0 && restMs > 0) {
+    if (isWaiting && restMs > 0) {
       clearTimeout(this.#timer)
       this.#timer = setTimeout(this.drawAgain, restMs)
       return false

@@ -17,7 +17,7 @@ export const steadyPage = {
       { width: 9, height: 9, fill: "#000000" },
       clip("red", 0),
       clip("blue", 1),
-      clip("lost", 2),
+      clip("lime", 2),
     )
     const stage = node("stage", {}, scene)
     mount(stage)
@@ -61,6 +61,15 @@ export const steadyPage = {
     time = 2
     draw()
     look("at once the next time")
+    there.add("lime")
+    draw()
+    look("when it comes after all")
+    there.delete("lime")
+    time = 0
+    draw()
+    time = 2
+    draw()
+    look("before its next picture")
     there.delete("blue")
     time = 1
     draw(true)
