@@ -1,7 +1,9 @@
 import { type LaneHints, SIDES, type Side, type Stacked, type Tracks } from "./tracks"
 
-/** More steps than anybody takes back to look at something; each holds the places of all clips. */
-const MOST = 20
+/** The places of so many clips: hundreds of steps of most films, and some of the longest. */
+const ROOM = 60_000
+/** In so many steps a clip is looked for that lies elsewhere now. */
+const RECENT = 20
 
 interface Past {
   stacks: Tracks["stacks"]
@@ -21,7 +23,11 @@ export class PastLanes {
   /** Takes in what a scene says, and the lanes that it has now. */
   note({ stacks, lanes }: Tracks, placed: LaneHints | undefined): void {
     const now = { stacks, placed, placing: JSON.stringify(placed), lanes }
-    this.#past = [now, ...this.#past.filter((past) => !isSame(past, now))].slice(0, MOST)
+    let room = ROOM
+    this.#past = [now, ...this.#past.filter((past) => !isSame(past, now))].filter((past) => {
+      for (const side of SIDES) room -= past.stacks[side].length
+      return room > 0
+    })
   }
 
   /** A film between two quick edits was never on show. Its clips have the lanes then that each was last seen on. */
@@ -33,7 +39,7 @@ export class PastLanes {
 
   /** Where it lay at the same time counts first; where somebody has put it elsewhere since doesn't count. */
   #lastOn(side: Side, clips: readonly Stacked[], placed: LaneHints | undefined): Record<string, number> {
-    const past = this.#past.map((each) => ({
+    const past = this.#past.slice(0, RECENT).map((each) => ({
       clips: new Map(each.stacks[side].map((clip) => [clip.key, clip])),
       placed: each.placed?.[side],
     }))
