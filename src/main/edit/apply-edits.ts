@@ -5,7 +5,7 @@ import type { Edit, EditResult } from "../../shared/source/edits"
 import { type FileWrite, replaceFiles } from "../files/changes/replace-files"
 import { ifUnreadable } from "../files/if-missing"
 import { serial } from "../files/serial"
-import { hasPlaces, isCopying, isKeyed, overridesWrite } from "./overrides"
+import { atNewPlace, hasPlaces, isCopying, isKeyed, overridesWrite } from "./overrides"
 import type { EditPlan, PlanJob } from "./plan-edits"
 
 /** Told of every file once all of them are written, with the text that it held before ("" for a new one). */
@@ -67,7 +67,8 @@ async function attemptEdits(
     return text !== undefined && plan.skipped.some((entry) => saysLittle(entry, source))
   })
   const isNamed = (entry: string) => wordless.some(({ source }) => saysLittle(entry, source))
-  const keyed = [...edits.filter((edit) => isKeyed(edit) || isCopying(edit)), ...beside]
+  const kept = edits.filter((edit) => isKeyed(edit) || isCopying(edit))
+  const keyed = [...kept.map((edit) => atNewPlace(edit, renamedUses)), ...beside]
   const isKept = keyed.length > 0 || (renamedUses !== undefined && (await hasPlaces(dir, renamedUses)))
   const overrides = isKept ? await overridesWrite(dir, keyed, new Set(wordless), renamedUses) : { skipped: [] }
   const skipped = [...overrides.skipped, ...plan.skipped.filter((entry) => !isNamed(entry))]

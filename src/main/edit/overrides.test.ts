@@ -85,8 +85,9 @@ test("what is kept for a component's use goes on with it, also to a place where 
   const source = '<stage id="s"><scene id="main"><Card /><group id="g"><Card /></group></scene></stage>'
   await writeFile(join(dir, "index.tsx"), `const Card = () => <rect id="r" />\nexport default () => ${source}`)
   await writeFile(path, '{ "index.tsx": { "r (Card in g)": { "x": 1 }, "r (Card 2 in main)": { "x": 9 } } }')
-  await applyEdits(dir, [{ kind: "unwrap", source: "index.tsx:g" }])
-  expect(await readOverrides(dir)).toEqual({ "index.tsx": { "r (Card 2 in main)": { x: 1 } } })
+  const moved = keyed("index.tsx:r^index.tsx%3ACard%20in%20g", { y: 2 }, { keyed: true, place: "Card in g" })
+  await applyEdits(dir, [moved, { kind: "unwrap", source: "index.tsx:g" }])
+  expect(await readOverrides(dir)).toEqual({ "index.tsx": { "r (Card 2 in main)": { x: 1, y: 2 } } })
 })
 
 test("a set that changes nothing makes no file", async () => {

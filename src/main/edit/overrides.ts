@@ -39,6 +39,14 @@ export function isCopying(edit: Edit): edit is InsertEdit & { copied: Record<str
   return edit.kind === "insert" && edit.copied !== undefined && Object.keys(edit.copied).length > 0
 }
 
+/** An edit names the use of a component as it was called before the batch, which can give it another place. */
+export function atNewPlace(edit: Edit, renamed: Readonly<Record<string, string | null>> = {}): Edit {
+  if (edit.kind !== "set") return edit
+  const { uses } = splitAddress(edit.source) ?? {}
+  const place = renamed[edit.place ?? (uses ? placeOfUses(uses) : "")]
+  return place ? { ...edit, place } : edit
+}
+
 /** Works out what a batch writes for keyed elements, and which of its sets can't be made. */
 export async function overridesWrite(
   dir: string,
