@@ -11,12 +11,17 @@ import { ensureApp, keyHeaders } from "./running-app"
 /** The longest that a timer can be. An export may take a day, and who waits hears at once when the app is gone. */
 const CALL_WITHIN_MS = 2 ** 31 - 1
 
+export interface Answer {
+  texts: string[]
+  failed: boolean
+}
+
 /** Calls one tool of the app, which is started when needed; gives the texts of its answer. */
 export async function callTool(
   name: string,
   args: Record<string, unknown>,
   onProgress?: (done: number, message: string) => void,
-): Promise<{ texts: string[]; failed: boolean }> {
+): Promise<Answer> {
   await ensureApp()
   const client = new Client({ name: "pelmor-cli", version: "0.1.0" })
   let lose = (_why: Failure) => {}

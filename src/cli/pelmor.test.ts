@@ -74,7 +74,16 @@ test("a person opens a folder and calls a tool", async () => {
     const film = JSON.stringify({ dir: join(home, "film"), show: true })
     expect(await pelmor("open", "film")).toEqual({ code: 0, out: `${film}\n`, errors: "" })
     expect(await pelmor("call", "open", film)).toEqual({ code: 0, out: `${film}\n`, errors: "" })
-    expect(await pelmor("call", "open", '{"dir": 1}')).toMatchObject({ code: 1, out: expect.stringContaining("dir") })
+    expect(await pelmor("call", "open", '{"dir": 1}')).toEqual({
+      code: 1,
+      out: "",
+      errors: expect.stringContaining("dir has another form"),
+    })
+    expect(await pelmor("capture", "{}")).toMatchObject({
+      code: 1,
+      out: "",
+      errors: expect.stringContaining("call capture"),
+    })
     expect(await pelmor("call", "open", "film")).toMatchObject({
       code: 1,
       errors: expect.stringMatching(/^pelmor: The/),

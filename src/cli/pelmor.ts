@@ -8,7 +8,7 @@ import { targets } from "../main/integrations/targets"
 import { invalidInput } from "../shared/failure"
 import { isRecord } from "../shared/is-record"
 import { serveAgent } from "./bridge/serve-agent"
-import { callTool } from "./call-tool"
+import { type Answer, callTool } from "./call-tool"
 import { connect, disconnect } from "./register"
 import { dist, keyFile, keyRefused, probe } from "./running-app"
 
@@ -37,25 +37,28 @@ const commands: Record<string, (args: string[]) => Promise<boolean>> = {
   uninstall: disconnect,
 
   async open([dir = "."]) {
-    const { texts, failed } = await callTool("open", { dir: resolve(dir), show: true })
-    console.log(texts[0] ?? "")
-    return !failed
+    return answered(await callTool("open", { dir: resolve(dir), show: true }))
   },
 
   async call([tool, json = "{}"]) {
     if (!tool) throw invalidInput("Name the tool to call, e.g. pelmor call projects")
     let told = ""
-    const { texts, failed } = await callTool(tool, argumentsFrom(json), (done, message) => {
+    const answer = await callTool(tool, argumentsFrom(json), (done, message) => {
       const line = `${Math.round(done * 100)}% ${message}`
       if (line !== told) console.error(line)
       told = line
     })
-    // Programs read the answer from here, and people what goes with it.
-    const [answer = "", ...notes] = texts
-    console.log(answer)
-    for (const note of notes) console.error(note)
-    return !failed
+    return answered(answer)
   },
+}
+
+/** Programs read the JSON of an answer from one stream, and people and agents the sentences from the other. */
+function answered({ texts, failed }: Answer): boolean {
+  const [answer = "", ...notes] = texts
+  if (failed) console.error(answer)
+  else console.log(answer)
+  for (const note of notes) console.error(note)
+  return !failed
 }
 
 const usage = () => `\
@@ -81,8 +84,10 @@ function argumentsFrom(json: string): Record<string, unknown> {
 
 const [name = "", ...args] = process.argv.slice(2)
 try {
-  if (!Object.hasOwn(commands, name)) console.log(usage())
-  else if (!(await commands[name]!(args))) process.exitCode = 1
+  if (["", "help", "--help", "-h"].includes(name)) console.log(usage())
+  else if (!Object.hasOwn(commands, name)) {
+    throw invalidInput(`There is no command "${name}". A tool is called with: pelmor call ${name}\n\n${usage()}`)
+  } else if (!(await commands[name]!(args))) process.exitCode = 1
 } catch (error) {
   console.error(`pelmor: ${(error as Error).message}`)
   process.exitCode = 1

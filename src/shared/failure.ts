@@ -29,6 +29,8 @@ export interface FailureData {
   job?: string
   /** What agents are told besides the sentence, which people read as well. */
   advice?: string
+  /** What agents are told in place of the sentence, which speaks to a person who chose what was there. */
+  forAgents?: string
 }
 
 /** What went wrong, as a code for programs and as sentences that tell a person or an agent what to do next. */

@@ -3,7 +3,11 @@
 import { z } from "zod"
 import { reads, writes } from "./named-files"
 
-export const projectIdField = z.string().trim().min(1).describe("The project's id, from projects or open.")
+export const projectIdField = z
+  .string({ error: "Pass projectId; use projects to list the known projects and their ids." })
+  .trim()
+  .min(1)
+  .describe("The project's id, from projects or open.")
 export const optionalProjectId = projectIdField.optional().describe(projectIdField.description!)
 
 export const timeField = z.union([z.number(), z.string()])

@@ -4,8 +4,9 @@ import { AsyncLocalStorage } from "node:async_hooks"
 import { randomBytes } from "node:crypto"
 import { lstat, mkdtemp, readdir, rm, rmdir, stat } from "node:fs/promises"
 import { tmpdir } from "node:os"
-import { basename, dirname, isAbsolute, join } from "node:path"
+import { basename, dirname, extname, isAbsolute, join } from "node:path"
 import { invalidInput } from "../../shared/failure"
+import { kindOf } from "../../shared/media/assets"
 import { ifMissing } from "../files/if-missing"
 import { makeFolder } from "../files/paths"
 import { madeFiles } from "../files/project/made-files"
@@ -82,7 +83,10 @@ export async function outputFile(output: string | undefined, kind: string, exten
   if (!output) return join(await outputFolder(undefined, kind), name)
   requireAbsolute(output)
   const isFolder = await stat(output).then((entry) => entry.isDirectory(), ifMissing(false))
-  return isFolder ? join(output, name) : output
+  if (isFolder) return join(output, name)
+  const ending = extname(output)
+  if (kindOf(output) === "other" || ending.toLowerCase() === `.${extension}`) return output
+  throw invalidInput(`output ends in ${ending}, but a .${extension} file is written. End it in that, or pass a folder.`)
 }
 
 /** Writes the pictures side by side, each under its timecode. */

@@ -17,7 +17,9 @@ const ID = /^[\w-]+$/
 const TRY_AGAIN_MS = 5000
 
 export const unknownChat = (id: unknown) =>
-  new Failure("not-found", "This chat is not there any more.", { advice: `No chat ${id}` })
+  new Failure("not-found", "This chat is not there any more.", {
+    forAgents: `There is no chat "${id}". Call chat_search without chatId to list them.`,
+  })
 
 /** The folders of chats: each holds a record, the events of its transcript, and the texts that its turns changed. */
 export class ChatFiles {

@@ -84,7 +84,7 @@ export async function callTool(
     const error = toldPlainly(thrown)
     const message = (error instanceof Error && error.message) || String(error)
     log("warn", `[mcp] ${client} ${name} failed: ${message}`)
-    const text = withAdvice(message.replace(IPC_ERROR_PREFIX, ""), failureData(error))
+    const text = sentenceFor(message.replace(IPC_ERROR_PREFIX, ""), failureData(error))
     return answer({ content: [{ type: "text", text }], isError: true })
   } finally {
     if (isShown) host.agentActivity(-1)
@@ -103,7 +103,8 @@ function toolNamed({ profile, offer }: Session, name: string): Tool {
   throw new Failure("unsupported", `There is no tool "${name}". Use one of ${[...offer.tools.keys()].join(", ")}.`)
 }
 
-function withAdvice(sentence: string, { advice }: FailureData): string {
+function sentenceFor(sentence: string, { advice, forAgents }: FailureData): string {
+  if (forAgents) return forAgents
   return advice ? `${sentence.replace(/\.$/, "")}. ${advice}` : sentence
 }
 

@@ -93,27 +93,39 @@ export function readArguments(tool: Tool, given: unknown): Record<string, unknow
   if (tool.checksItself) return Object(given ?? {})
   const { data, error } = schemaOf(tool).safeParse(given ?? {})
   if (data) return data
-  const problems = new Set(error.issues.map((issue) => problem(issue, tool.input, given)))
-  throw invalidInput(`${[...problems].join(" ")} Call ${tool.name} again with that mended.`)
+  // The first says it most closely; what follows of the same field comes from the other forms that it may have.
+  const problems = new Map<string, string>()
+  for (const issue of error.issues) {
+    const field = String(issue.path[0] ?? "")
+    if (!problems.has(field)) problems.set(field, problem(issue, field, tool, given))
+  }
+  throw invalidInput(`${[...problems.values()].join(" ")} Call ${tool.name} again with that mended.`)
 }
 
-function problem(issue: z.core.$ZodIssue, input: z.ZodRawShape, given: unknown): string {
-  if (issue.code === "unrecognized_keys") {
+function problem(issue: z.core.$ZodIssue, field: string, tool: Tool, given: unknown): string {
+  if (issue.code === "unrecognized_keys" && !field) {
     const unknown = issue.keys.map((key) => `"${key}"`).join(" or ")
-    const fields = Object.keys(input).join(", ") || "no fields at all"
-    return `There is no field ${unknown}; pass only ${fields}.`
+    const fields = Object.keys(tool.input).join(", ")
+    return `There is no field ${unknown}; ${fields ? `pass only ${fields}` : `${tool.name} takes none`}.`
   }
-  const [field = "", ...inside] = issue.path.map(String)
-  const { description = "" } = (input[field] as z.ZodType | undefined) ?? {}
-  if (inside.length === 0 && (Object(given) as Record<string, unknown>)[field] === undefined) {
-    return `Pass ${field}: ${description}`
+  const type = tool.input[field] as z.ZodType
+  const shape = z.toJSONSchema(type, { io: "input", target: "draft-7" }) as Shape
+  if (issue.code === "invalid_type" && type.def.error) return issue.message
+  const about = type.description ? `: ${type.description}` : "."
+  if (issue.path.length === 1 && (Object(given) as Record<string, unknown>)[field] === undefined) {
+    return `Pass ${field}${shape.enum ? `, one of ${shape.enum.join(", ")}` : ""}${about}`
   }
   if (issue.code === "invalid_type" || issue.code === "invalid_union") {
-    const shape = z.toJSONSchema(input[field] as z.ZodType, { io: "input", target: "draft-7" }) as Shape
-    return `${field} has another form than it takes. Pass it like ${JSON.stringify(sampleOf(shape))}: ${description}`
+    const sample = JSON.stringify(tool.example?.[field] ?? sampleOf(shape))
+    return `${field} has another form than it takes. Pass it like ${sample}${about}`
   }
-  const place = field + inside.map((step) => `[${step}]`).join("")
+  const place =
+    field +
+    issue.path
+      .slice(1)
+      .map((step) => `[${String(step)}]`)
+      .join("")
   // What it lists has to be passed as it is written there.
   const why = issue.message.charAt(0).toLowerCase() + issue.message.slice(1)
-  return `${place} does not fit (${why}): ${description}`
+  return `${place} does not fit (${why})${about}`
 }

@@ -314,6 +314,7 @@ test.each<[tool: string, args: object, sentence: string]>([
   ["export", { id: "main", path: "/proc/nowhere/out.mp4" }, "Pass another path, or leave path out."],
   ["export", { id: "main", path: "/tmp/out.avi" }, "needs a container extension: .mp4,"],
   ["export_cancel", { jobId: "nope" }, "Use export_jobs to see its jobs."],
+  ["workspace", { action: "get", workspace: "nope" }, '"nope" is the id or name of no workspace. Use the'],
   ["versions", { action: "save", title: " " }, "Pass title, a few words"],
   ["versions", { action: "restore", version: "abcdef1" }, "List the versions and pass one of their ids."],
   ["media_probe", { path: "https://example.org/a.mp4" }, "Fetch it with media_download first"],

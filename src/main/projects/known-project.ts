@@ -2,10 +2,7 @@ import { Failure } from "../../shared/failure"
 import type { ProjectRecord } from "../registry/registry"
 import type { Projects } from "./projects"
 
-export function requireProject(projects: Pick<Projects, "get">, id: string | undefined): ProjectRecord {
-  if (!id) {
-    throw new Failure("no-project", "Pass projectId; use projects to list the known projects and their ids.")
-  }
+export function requireProject(projects: Pick<Projects, "get">, id: string): ProjectRecord {
   try {
     return projects.get(id)
   } catch {

@@ -117,7 +117,7 @@ export class Registry {
     const found = this.findProject(given)
     if (found) return found
     throw new Failure("not-found", "Pelmor doesn't know this project any more. Open it again from its folder.", {
-      advice: `"${given}" is the id or folder of no project; use projects to list them.`,
+      forAgents: `"${given}" is the id or folder of no project. Use projects to list them.`,
     })
   }
 
@@ -126,7 +126,7 @@ export class Registry {
     const found = this.workspaces.find(({ id, name }) => id === given || name === given)
     if (found) return found
     throw new Failure("not-found", "Pelmor doesn't know this workspace any more. Open its folder again.", {
-      advice: `"${given}" is the id or name of no workspace; use the workspace tool to list them.`,
+      forAgents: `"${given}" is the id or name of no workspace. Use the workspace tool to list them.`,
     })
   }
 }

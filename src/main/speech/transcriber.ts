@@ -134,7 +134,7 @@ export class Transcriber {
   async listen(path: string, options: MediaSpan & { signal?: AbortSignal } = {}) {
     const { signal, start = 0 } = options
     const windows = await this.#withSound(path, options, "There is no audio in that range", async (wavPath) => {
-      await this.#models.prepare(TAGGING, signal)
+      await this.#models.prepare(TAGGING, signal).catch(setUpFailure("sound recognition"))
       return this.#process.call("listen", { wavPath, models: this.#models.dir }, { signal })
     })
     const shifted = windows.map((window) => ({ ...window, start: window.start + start, end: window.end + start }))
@@ -215,7 +215,7 @@ export class Transcriber {
       }
       tell({ stage: "installing" })
       // The download goes on for the next try when this one is given up.
-      await untilAborted(this.#installAll(models), signal)
+      await untilAborted(this.#installAll(models), signal).catch(setUpFailure("speech recognition"))
     }
     for (const model of models) await this.#models.prepare(model, signal)
   }

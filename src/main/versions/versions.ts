@@ -312,7 +312,7 @@ async function find(repo: Repo, version: string): Promise<Version> {
   const id = await repo.resolve(version.trim())
   if (!id)
     throw new Failure("not-found", "This version is not there any more.", {
-      advice: `"${version}" is none. List the versions and pass one of their ids.`,
+      forAgents: `"${version}" is no version of this project. List the versions and pass one of their ids.`,
     })
   return repo.version(id)
 }

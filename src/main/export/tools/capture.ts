@@ -1,5 +1,5 @@
 import { z } from "zod"
-import { optionalProjectId, outputFolderField, separateField, timeField } from "../../calls/fields"
+import { outputFolderField, projectIdField, separateField, timeField } from "../../calls/fields"
 import { outputFolder, refuseSheetsWithSeparate, requireAbsolute, saveImages } from "../../calls/output"
 import { readTime } from "../../calls/times"
 import { tool } from "../../calls/tool"
@@ -15,7 +15,7 @@ export const capture = ({ projects, worker }: { projects: Projects; worker: Work
       'Shows you frames of a scene exactly as an export would draw them, on contact sheets labelled with their times. Use it after every change that can be seen, at the moments it touches: the start, middle and end of an animation, both sides of a cut. Example: { "projectId": "...", "id": "main", "times": [0, 1.5, "45f", -0.1] }. When no picture comes along, read the files at the paths in the answer.',
     example: { projectId: "teaser", id: "main", times: [0, 1.5, -0.1] },
     input: {
-      projectId: optionalProjectId,
+      projectId: projectIdField,
       id: z.string().min(1).describe("The scene's id, from context."),
       times: z
         .array(timeField)

@@ -1,6 +1,6 @@
 import { z } from "zod"
 import { round } from "../../../shared/numbers"
-import { optionalProjectId } from "../../calls/fields"
+import { projectIdField } from "../../calls/fields"
 import { tool } from "../../calls/tool"
 import { requireProject } from "../../projects/known-project"
 import type { Projects } from "../../projects/projects"
@@ -15,7 +15,7 @@ export const check = ({ projects, worker }: { projects: Projects; worker: Worker
       "Looks for what would go wrong on screen or in an export: black frames, elements that never show, missing media, misspelt props and values, timing that is rarely meant, shader errors, and in a scene's sound clipping, clicks and music nobody can hear. Run it on the scene before you say that your work is done, and fix each error or know why it is meant. It draws nothing: look at the result with capture too.",
     example: { projectId: "teaser", id: "main" },
     input: {
-      projectId: optionalProjectId,
+      projectId: projectIdField,
       id: z.string().min(1).describe('The scene or element to check: its id, such as "main", or "<file>:<id>".'),
     },
     readOnly: true,

@@ -4,7 +4,7 @@ import type { ExportRange } from "../../../shared/export/plan"
 import { BUILTIN_PRESETS } from "../../../shared/export/presets"
 import { invalidInput } from "../../../shared/failure"
 import { HANDOFF_FORMATS, type HandoffFormat, handoffFormat } from "../../../shared/handoff/format"
-import { optionalProjectId, timeField } from "../../calls/fields"
+import { projectIdField, timeField } from "../../calls/fields"
 import { writes } from "../../calls/named-files"
 import { requireAbsolute } from "../../calls/output"
 import { type ToolContext, tool } from "../../calls/tool"
@@ -44,7 +44,7 @@ export const exportTool = (host: ExportToolHost) =>
       "Renders a scene to a video or audio file, or writes its captions or its cut for other editors. Export only when the user asks for a file; to look at your work use capture. The call lasts until the file is finished, minutes for a long scene, and the export stops when the call is cancelled. One that takes longer than twelve minutes goes on by itself: the answer has its jobId for export_jobs. Tell the user where the file is, and the answer's warnings.",
     example: { projectId: "teaser", id: "main", preset: "youtube-1080" },
     input: {
-      projectId: optionalProjectId,
+      projectId: projectIdField,
       id: z.string().min(1).describe("The scene's id, from context."),
       path: writes(
         z

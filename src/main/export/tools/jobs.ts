@@ -1,6 +1,6 @@
 import { z } from "zod"
 import { Failure } from "../../../shared/failure"
-import { optionalProjectId, projectIdField } from "../../calls/fields"
+import { projectIdField } from "../../calls/fields"
 import { tool } from "../../calls/tool"
 import { requireProject } from "../../projects/known-project"
 import { cancelExport, type ExportHost } from "../export-scene"
@@ -13,7 +13,7 @@ export const exportJobs = ({ projects, exporter }: ExportHost) =>
     description:
       "Lists a project's exports, the newest first, also the user's own: progress in percent, file, and why one failed. Use it when the call of an export was cut off.",
     example: { projectId: "teaser" },
-    input: { projectId: optionalProjectId },
+    input: { projectId: projectIdField },
     readOnly: true,
     async run({ projectId }) {
       const { id } = requireProject(projects, projectId)

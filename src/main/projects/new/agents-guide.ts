@@ -50,7 +50,7 @@ This folder is a video project for Pelmor, the editor running on this machine. T
 - The user edits in Pelmor at the same time. Take a \`user_edits\` baseline when you start and check it before you change something again: build on their changes, never undo them.
 - Read a file again right before you write it, and change only the lines that you mean to. A whole file written from an older reading takes the user's edits with it.
 - Keep data and components in files of their own, and the clips that the user moves in the scene: then you seldom write the file that they are editing.
-- Media lives in \`assets/\` and is listed in \`assets.yml\`.
+- Media lives in \`assets/\`: a file that you put there can be played at once. What Pelmor knows of it besides, such as its licence, is in \`assets.yml\`, once there is something.
 - Media that is used again and again (a logo, an intro, a music bed) lives in asset libraries: \`src="workspace:<path>"\` for this workspace's, \`src="shared:<path>"\` for every workspace's. They are the files in \`.pelmor/assets/\` of the workspace's folder and of the projects folder, which \`context\` names.
 - Pelmor saves a version before and after each of your turns. To go back, name a version or try a branch, use the \`versions\` tool and never raw git: the history is in \`.pelmor/versions\`, not \`.git\`.
 - Footage is kept once, read-only, in \`.pelmor/media/\` and linked from \`assets/\`. Write media that you make again under a new name, and delete or change nothing in \`.pelmor/media/\`. Text files in \`assets/\` (Lottie JSON, SVG, captions) are ordinary files: edit them in place. Only \`.pelmor/cache/\` is disposable.

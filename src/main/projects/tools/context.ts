@@ -1,4 +1,4 @@
-import { optionalProjectId } from "../../calls/fields"
+import { projectIdField } from "../../calls/fields"
 import { tool } from "../../calls/tool"
 import { workspaceBrief } from "../../workspaces/workspace-brief"
 import { requireProject } from "../known-project"
@@ -11,7 +11,7 @@ export const context = ({ projects, worker, segmenter, skillsOf }: Omit<ProjectT
     description:
       "Tells how a project stands: whether its source compiles, its scenes (id, size, rate, length in seconds, markers) and the loaded fonts. Call it before your first edit and after each one: compileError must be null, otherwise it says what to fix and where.",
     example: { projectId: "teaser" },
-    input: { projectId: optionalProjectId },
+    input: { projectId: projectIdField },
     readOnly: true,
     async run({ projectId }, { signal }) {
       const { id, dir } = requireProject(projects, projectId)

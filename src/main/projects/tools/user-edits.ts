@@ -1,5 +1,5 @@
 import { z } from "zod"
-import { optionalProjectId } from "../../calls/fields"
+import { projectIdField } from "../../calls/fields"
 import { tool } from "../../calls/tool"
 import { requireProject } from "../known-project"
 import type { Projects } from "../projects"
@@ -18,7 +18,7 @@ export const userEdits = (projects: Projects) =>
       'Tells what changed in a project since you last looked, as patches. Call it without since when you start, and with the last seq before you edit a file again: build on the user\'s changes and never write over them. source says who: "editor" is the user in Pelmor\'s window, "external" a text editor, "agent" another agent, "mixed" several. "yours" was written while you were at work: by you, or by a user in a text editor, so keep what you don\'t recognise. Where a patch is missing, or complete is false (as after a restart of Pelmor), read the files again.',
     example: { projectId: "teaser", since: 12 },
     input: {
-      projectId: optionalProjectId,
+      projectId: projectIdField,
       since: z.number().optional().describe("The seq of an earlier answer. Without it you get just the current seq."),
     },
     readOnly: true,

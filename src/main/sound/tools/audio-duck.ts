@@ -5,7 +5,7 @@ import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { fileOf, splitDrawn } from "../../../shared/source/address"
 import type { Edit } from "../../../shared/source/edits"
-import { optionalProjectId } from "../../calls/fields"
+import { projectIdField } from "../../calls/fields"
 import { tool } from "../../calls/tool"
 import { mixLoudness } from "../../export/mix/levels"
 import { decodePcm } from "../../media/sound/decode"
@@ -44,7 +44,7 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
       "Writes volume keyframes on a music clip, so that it steps back under the speech of its scene and comes up in the pauses. Levels are measured as the export mixes them. Call it again after you move clips: it replaces its earlier keyframes.",
     example: { projectId: "teaser", scene: "main", music: "song", voice: ["talk"] },
     input: {
-      projectId: optionalProjectId,
+      projectId: projectIdField,
       scene: z.string().min(1).describe("The scene's id."),
       music: z.string().min(1).describe("The id of the <audio> or <video> to lower."),
       voice: z
@@ -76,10 +76,11 @@ export const audioDuck = ({ projects, worker, transcriber }: Uses) =>
       const { clips, duration } = await sceneSound(worker, project, scene, signal)
       const bed = clips.filter((clip) => isNamed(clip, music))
       const [first] = bed
-      if (!first?.source) {
+      const unheard = [music, ...(voice ?? [])].find((name) => !clips.some((clip) => isNamed(clip, name)))
+      if (unheard !== undefined || !first?.source) {
         throw new Failure(
           "not-found",
-          `No audible clip in scene ${scene} has the id "${music}". Check the id in the source and make sure the clip is not muted.`,
+          `No audible clip in scene ${scene} has the id "${unheard ?? music}". Check the id in the source and make sure the clip is not muted.`,
         )
       }
       const { written } = splitDrawn(first.source)

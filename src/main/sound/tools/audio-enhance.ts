@@ -1,6 +1,7 @@
 import { rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { z } from "zod"
+import type { AudioClip } from "../../../shared/export/plan"
 import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import { mediaFile, outputSoundField } from "../../calls/fields"
@@ -83,6 +84,9 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
         )
       }
 
+      // An unknown scene is told of before the work, which takes minutes.
+      if (project && scene) await heardIn(project.id, scene)
+
       const settings: CleaningWishes = {
         denoise: asked.denoise ?? DEFAULT_CLEANING.denoise,
         voice: asked.voice ?? DEFAULT_CLEANING.voice,
@@ -131,12 +135,16 @@ export const audioEnhance = ({ projects, sources, worker, transcriber }: Uses) =
         }),
       }
 
+      async function heardIn(project: string, scene: string): Promise<AudioClip[]> {
+        await projects.ensureCompiles(project)
+        return (await sceneSound(worker, project, scene, signal)).clips
+      }
+
       /** Has the scene's clips play the clean file in place of the recording. */
       async function switchClips(project: string, scene: string, recording: string, src: string): Promise<string[]> {
-        await projects.ensureCompiles(project)
-        const { clips } = await sceneSound(worker, project, scene, signal)
         const addresses = new Set<string>()
-        for (const clip of clips) if (clip.source && (await sameFile(clip.path, recording))) addresses.add(clip.source)
+        for (const clip of await heardIn(project, scene))
+          if (clip.source && (await sameFile(clip.path, recording))) addresses.add(clip.source)
         if (addresses.size === 0) return []
         const edits = [...addresses].map((source) => ({ kind: "set" as const, source, props: { src } }))
         const { skipped } = await projects.edit(project, edits, { label: "Clean up voice", agent: true })

@@ -39,14 +39,15 @@ export const sfxList = tool({
   },
   readOnly: true,
   async run({ kind, query, limit = 20 }, { signal }) {
+    const matching = listSounds({ kind, query })
     const sounds = []
-    for (const { id, kinds, notes } of listSounds({ kind, query }).slice(0, limit)) {
+    for (const { id, kinds, notes } of matching.slice(0, limit)) {
       // Each is made to be measured, which takes some 25 ms: other work goes on between them.
       await new Promise(setImmediate)
       signal.throwIfAborted()
       sounds.push({ id, kind: kinds[0], kinds, notes, ...facts(renderSound(id).measurement) })
     }
-    if (sounds.length > 0) return { sounds, total: sounds.length }
+    if (sounds.length > 0) return { sounds, total: matching.length }
     throw new Failure("not-found", `No sound matches. Try a broader query, or one of these kinds: ${KINDS}.`)
   },
 })

@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises"
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises"
 import { join, resolve } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import type { Edit } from "../../../shared/source/edits"
@@ -150,6 +150,8 @@ test("music is placed under what is said, tells where it can't come up, and is l
   expect((await keysNow()) - keysBefore).toBe(keyframes)
 
   const before = await source()
+  const misspelt = { scene: "street", music: "again", voice: ["moment", "momnet"] }
+  await expect(call("audio_duck", misspelt)).rejects.toThrow('No audible clip in scene street has the id "momnet"')
   await expect(call("audio_duck", { scene: "end", music: "tune" })).rejects.toThrow("drawn by the same code in street")
   expect(await source()).toBe(before)
 })
@@ -207,6 +209,8 @@ test("what the person does to a clip while a tool plans its edit is not written 
 
 test("a cleaned recording lands beside the original, and the scene's clips switch to it", async () => {
   const given = { path: "voice.wav", denoise: "off", scene: "main" }
+  await expect(call("audio_enhance", { ...given, scene: "nope" })).rejects.toThrow('No element has id "nope"')
+  await expect(readdir(join(dir, "assets", "clean"))).rejects.toThrow("ENOENT")
   const [cleaned] = await Promise.all([
     call("audio_enhance", given),
     call("audio_enhance", { ...given, scene: undefined }),
@@ -224,7 +228,8 @@ test("a cleaned recording lands beside the original, and the scene's clips switc
 })
 
 test("sound effects are listed as they measure, and land in the library", async () => {
-  const { sounds } = await call("sfx_list", { limit: 1 })
+  const { sounds, total } = await call("sfx_list", { limit: 1 })
+  expect([sounds.length, total > 1]).toEqual([1, true])
   const { id, ...facts } = sounds[0]
   const made = await call("sfx_render", { id, output: "/elsewhere" })
   expect(made).toMatchObject({ libraryPath: `sfx/${id.replace("/", "-")}.wav`, peakS: facts.peakS, lufs: facts.lufs })
@@ -232,4 +237,6 @@ test("sound effects are listed as they measure, and land in the library", async 
   const other = await call("sfx_render", { id, seed: 7 })
   expect(other.path).not.toBe(made.path)
   await expect(call("sfx_render", { id: "no/such" })).rejects.toThrow("the kinds are")
+  const elsewhere = { id, projectId: undefined, output: join(dir, "hit.mp3") }
+  await expect(call("sfx_render", elsewhere)).rejects.toThrow("output ends in .mp3, but a .wav file is written")
 })

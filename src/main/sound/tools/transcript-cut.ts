@@ -5,7 +5,7 @@ import { Failure, invalidInput } from "../../../shared/failure"
 import { round } from "../../../shared/numbers"
 import type { Edit } from "../../../shared/source/edits"
 import { FPS } from "../../../shared/time"
-import { optionalProjectId } from "../../calls/fields"
+import { projectIdField } from "../../calls/fields"
 import { reads } from "../../calls/named-files"
 import { tool } from "../../calls/tool"
 import { resolveEntry } from "../../compiler/compile"
@@ -50,7 +50,7 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
       "Cuts a <video> or <audio> by what is said in it. Call it with the clip alone first: it lists the numbered words, marks those that are cut already with x, and proposes fillers, long pauses and retakes to take out. Then pass keep or remove as word ranges, fillers or pausesOver. Cuts land on the edges of words, and sound and picture stay together; it is one undo step.",
     example: { projectId: "teaser", clip: "talk", remove: [[3, 5]], fillers: true },
     input: {
-      projectId: optionalProjectId,
+      projectId: projectIdField,
       clip: z.string().min(1).describe("The clip's id as the source writes it, or its address (file:id)."),
       transcript: reads(
         z

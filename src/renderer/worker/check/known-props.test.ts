@@ -37,6 +37,7 @@ test.each<[sentence: string, element: SceneNode]>([
   ['Did you mean "opacity"?', node("text", {}, track("opactiy"))],
   ['x="100px" of <rect> is a text and no number, and counts as unset. Write x={100}.', node("rect", { x: "100px" })],
   ['start="soon" of <rect> is no time and counts as unset.', node("rect", { start: "soon" })],
+  ['fill="#ff000080" of <rect> shows opaque', node("rect", { fill: "#ff000080" })],
   ['fill="#12" of <rect> is no colour and shows as black.', node("rect", { fill: "#12" })],
 ])("%s", (sentence, element) => {
   expect(told(element)).toEqual([expect.stringContaining(sentence)])

@@ -1,6 +1,6 @@
 // Props and values that the language doesn't know. They do nothing, and nobody would notice but by looking.
 
-import { isColor } from "../../../runtime/color"
+import { isColor, parseColor } from "../../../runtime/color"
 import { writtenNumber } from "../../../runtime/prop-numbers"
 import type { SceneNode } from "../../../runtime/scene/node"
 import { isRecord } from "../../../shared/is-record"
@@ -95,6 +95,9 @@ function problemsWith(
   }
   const written = `${prop}="${value}" of ${holder}`
   if (color && !isColor(value)) return [`${written} is no colour and shows as black. Write one as CSS does.`]
+  if (color && parseColor(value)[3] < 1) {
+    return [`${written} shows opaque: alpha doesn't count, and transparent is black. Set opacity, or leave it out.`]
+  }
   if (time && writtenTime(value) === undefined) {
     return [`${written} is no time and counts as unset. Write seconds, such as ${prop}={1.5}.`]
   }
