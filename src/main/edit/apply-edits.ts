@@ -59,7 +59,8 @@ async function attemptEdits(
   edits: readonly Edit[],
   { plan: planned = planHere, onWrite, expect, isWhole }: ApplyOptions,
 ): Promise<EditResult> {
-  const { changed, failure, beside = [], renamedUses, ...plan } = await planned({ dir, edits: edits.flatMap(inSource) })
+  const { changed, failure, beside = [], ...plan } = await planned({ dir, edits: edits.flatMap(inSource) })
+  const { renamedUses } = plan
   if (failure) throw new Failure(failure.code, failure.message)
   // A text that nothing in the source gives its words is named among what isn't kept beside it either.
   const saysLittle = (entry: string, source: string) => WORDLESS.some((reason) => entry === source + reason)

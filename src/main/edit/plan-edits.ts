@@ -1,8 +1,9 @@
 import { Failure } from "../../shared/failure"
 import { splitAddress } from "../../shared/source/address"
-import type { Address, Edit, EditResult, SetEdit } from "../../shared/source/edits"
+import type { Address, Edit, EditResult, RenamedUses, SetEdit } from "../../shared/source/edits"
+import { renamedAddress } from "../../shared/source/renamed-uses"
 import { Batch, InLoop, Skip } from "./batch"
-import { followUses, type RenamedUses, renamedAddress } from "./components/renamed-uses"
+import { followUses } from "./components/renamed-uses"
 import { ComputedTiming, set } from "./elements/props"
 import { insert, move, pass, remove, wrap } from "./elements/structure"
 import { canUnroll, unroll } from "./elements/unroll"
@@ -26,7 +27,6 @@ export interface EditPlan extends Omit<EditResult, "files"> {
   changed: ChangedFile[]
   /** Sets that go to the overrides. */
   beside?: SetEdit[]
-  renamedUses?: RenamedUses
   /** Why the batch fails as a whole. */
   failure?: Pick<Failure, "code" | "message">
 }

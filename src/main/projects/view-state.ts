@@ -1,6 +1,8 @@
 import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import { addressOf, fileOf, idOf } from "../../shared/source/address"
+import type { RenamedUses } from "../../shared/source/edits"
+import { withRenamedUses } from "../../shared/source/renamed-uses"
 import { readAppState, writeAppState } from "../files/app-state/app-state"
 
 // What the editor remembers of a project's elements and the composition does not: lanes, zoom, open rows. It lies in the
@@ -57,6 +59,15 @@ export class ViewState {
     if (from === to || !view[from]) return
     view[to] = { ...view[from], ...view[to] }
     delete view[from]
+    this.#markDirty(project)
+  }
+
+  /** Follows what components draw to the names that their uses have now. */
+  async followUses(project: string, renamed: RenamedUses): Promise<void> {
+    const view = await this.get(project)
+    const next = withRenamedUses(view, renamed)
+    for (const source of Object.keys(view)) delete view[source]
+    Object.assign(view, next)
     this.#markDirty(project)
   }
 

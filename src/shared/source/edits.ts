@@ -123,7 +123,11 @@ export interface EditResult {
   files: string[]
   /** The values that the source computed, and that the batch wrote out. */
   replaced?: ReplacedValue[]
+  renamedUses?: RenamedUses
 }
+
+/** Names that uses of components had, with those that they have now; nothing for uses that are gone. */
+export type RenamedUses = Readonly<Record<string, string | null>>
 
 export interface ReplacedValue {
   source: Address

@@ -2,16 +2,13 @@
 // come and go before it, the name moves on, and what is said of it has to follow. Until a batch is done, each use has the
 // name that it had before.
 
-import { addressOf, drawnAddress, fileOf, idOf, splitAddress, splitDrawn } from "../../../shared/source/address"
-import type { Address, Edit } from "../../../shared/source/edits"
+import { splitAddress } from "../../../shared/source/address"
+import type { Edit, RenamedUses } from "../../../shared/source/edits"
 import { propSplices } from "../attributes"
 import { addressesIn, type Batch } from "../batch"
 import type { SourceFile } from "../source/file"
 import { literalId } from "../source/tree"
 import { useNames } from "./use-names"
-
-/** Names that uses had during a batch, with those that they have now; nothing for uses that are gone. */
-export type RenamedUses = Record<string, string | null>
 
 interface Use {
   name: string
@@ -42,15 +39,6 @@ export async function followUses(batch: Batch, edits: readonly Edit[]): Promise<
     }
     return Object.assign({}, ...Array.from(followed, ([file, uses]) => renamedIn(file, uses)))
   }
-}
-
-/** An address by the names that uses have after the batch. */
-export function renamedAddress(address: Address, renamed: RenamedUses): Address {
-  const { written, uses } = splitDrawn(address)
-  const now = uses?.map((use) => {
-    return addressOf(fileOf(use), renamed[idOf(use)] ?? idOf(use))
-  })
-  return now ? drawnAddress(written, now.join("\n")) : address
 }
 
 /** Follows the uses that are known by their places. */

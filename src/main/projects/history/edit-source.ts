@@ -1,5 +1,12 @@
 import { isRecord } from "../../../shared/is-record"
-import { type Edit, type EditResult, LOCAL_STATE_ATTRS, type Props } from "../../../shared/source/edits"
+import {
+  type Edit,
+  type EditResult,
+  LOCAL_STATE_ATTRS,
+  type Props,
+  type RenamedUses,
+} from "../../../shared/source/edits"
+import { withRenamedUses } from "../../../shared/source/renamed-uses"
 import { planInThread } from "../../compiler/thread-calls"
 import { describeEdits } from "../../edit/describe-edits"
 import { requireFolder } from "../../files/project/missing-folder"
@@ -41,7 +48,7 @@ export async function editSource(
   const { edits, local } = splitLocalProps(batch)
   if (edits.length > 0) await requireFolder(state.record, "nothing was changed")
   const silent = edits.every(({ kind }) => kind === "variable")
-  const placements = await placementChanges(local, state, view)
+  const arrangements = await placementChanges(local, state, view)
 
   const library = await changeLibrary?.()
   const changes: TextChange[] = []
@@ -61,6 +68,9 @@ export async function editSource(
 
   if (isWhole && result.skipped.length > 0) return result
 
+  const { renamedUses = {} } = result
+  const isRenamed = Object.keys(renamedUses).length > 0
+  const placements = isRenamed ? await withNames(arrangements, renamedUses, state, view) : arrangements
   const addressOf = (source: string) => (Object.hasOwn(result.ids, source) ? result.ids[source]! : source)
   if (changes.length > 0 || placements.length > 0 || library !== undefined) {
     state.history.add({
@@ -77,9 +87,10 @@ export async function editSource(
   }
   if (view) {
     const { id } = state.record
+    if (isRenamed) await view.followUses(id, renamedUses)
     for (const [from, to] of Object.entries(result.ids)) await view.rename(id, from, to)
     for (const edit of edits) if (edit.kind === "insert" && edit.copied) await view.copy(id, edit.copied)
-    for (const { source, props } of local) await view.set(id, addressOf(source), props)
+    for (const { source, props } of local) await view.set(id, addressOf(source), withRenamedUses(props, renamedUses))
   }
   return result
 }
@@ -114,6 +125,21 @@ async function placementChanges(
     before: arranged(now[source]?.tracks),
     after: arranged(props.tracks),
   }))
+}
+
+/** The same once uses of components have other names: clips that nobody moved go by those, too. */
+async function withNames(
+  placements: readonly PlacementChange[],
+  renamed: RenamedUses,
+  { record }: ProjectState,
+  view: ViewState | undefined,
+): Promise<PlacementChange[]> {
+  const scenes = new Set(placements.map(({ source }) => source))
+  const others = Object.entries((await view?.get(record.id)) ?? {}).flatMap(([source, { tracks }]) => {
+    const [before, after] = [arranged(tracks), withRenamedUses(arranged(tracks), renamed)]
+    return scenes.has(source) || JSON.stringify(before) === JSON.stringify(after) ? [] : { source, before, after }
+  })
+  return [...placements.map((change) => ({ ...change, after: withRenamedUses(change.after, renamed) })), ...others]
 }
 
 function arranged(tracks: unknown): Record<string, unknown> {

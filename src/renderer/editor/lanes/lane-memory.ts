@@ -1,6 +1,8 @@
 // Lanes are derived from the scene alone, so a change elsewhere could move a clip to another one. What is remembered
 // here keeps each clip where it was.
 
+import type { RenamedUses } from "../../../shared/source/edits"
+import { withRenamedUses } from "../../../shared/source/renamed-uses"
 import { byKey, type LaneHints, SIDES, type Side } from "./tracks"
 
 /** The lanes of one open project's clips, from one derivation to the next. */
@@ -11,6 +13,7 @@ export class LaneMemory {
   homes: Readonly<Record<string, number>> = {}
   /** Clips that are about to appear, such as the new half of a cut. */
   #coming: LaneHints = {}
+  readonly #renamed: RenamedUses[] = []
   #undos = 0
   /** Whether a build came since the first of them, and how many of them are done without one. */
   #isBuilt = false
@@ -47,6 +50,11 @@ export class LaneMemory {
     }
   }
 
+  /** What components draw has other names from the next build on. */
+  renamed(uses: RenamedUses): void {
+    this.#renamed.push(uses)
+  }
+
   /** An undo puts clips back on lanes of their own, once its source is on show. */
   undoing(): void {
     if (this.#undos === 0) this.#isBuilt = false
@@ -65,6 +73,10 @@ export class LaneMemory {
 
   /** A build that was on its way before the undo doesn't have it yet, and its lanes are to be forgotten as well. */
   mounted(): void {
+    for (const uses of this.#renamed.splice(0)) {
+      this.lanes = withRenamedUses(this.lanes, uses)
+      this.homes = withRenamedUses(this.homes, uses)
+    }
     if (this.#undos === 0) return
     this.lanes = {}
     this.homes = {}

@@ -1,5 +1,6 @@
 import type { Props, SceneNode } from "../../../../runtime/scene/node"
 import type { Edit, EditResult } from "../../../../shared/source/edits"
+import { withRenamedUses } from "../../../../shared/source/renamed-uses"
 import { type EditorEdit, EditRefusal, partOf, resolvePartEdits } from "../../cuts/part-edits"
 import { displayName } from "../../elements/names"
 import { errText, notify } from "../../ui/toast"
@@ -127,7 +128,9 @@ export function createSourceEdits(parts: SourceEditsParts): SourceEdits {
       void history.refreshUndo()
       if (!wroteSomething(result)) return undefined
       if (result.replaced) notify(replacedSentence(result.replaced))
-      view.savedWith(edits)
+      const { renamedUses } = result
+      if (renamedUses) timeline.lanes.memory.renamed(renamedUses)
+      view.savedWith(renamedUses ? withRenamedUses(edits, renamedUses) : edits)
       noteConstants(edits)
       return result
     } catch (error) {
