@@ -7,6 +7,7 @@ import { mount, node } from "../scene/test-tree"
 import { shownTranscript } from "./follow"
 import type { MediaInfo, MediaLookup, SyncResult } from "./media-lookup"
 import { resolveWorld } from "./resolve"
+import { sceneSpan } from "./scene-clock"
 import { clocks, inSpan, lottieTime, Spans, sequenceDuration } from "./spans"
 import { splitSourceIn } from "./sync"
 
@@ -144,11 +145,12 @@ test("a file whose facts are unknown can still change the span", () => {
 test("clip paths count from their holder's start", () => {
   const path = node("rect", { clipPath: true, end: 2 })
   const whole = node("rect", { mask: true })
-  const { spans } = resolve([node("group", {}, node("rect", { start: 1, end: 5 }), path, whole)])
+  const { spans } = resolve([node("group", { start: 3 }, node("rect", { start: 1, end: 5 }), path, whole)])
   expect([window(spans, path), window(spans, whole)]).toEqual([
     [0, 2],
     [0, 4],
   ])
+  expect(sceneSpan(spans, path)).toEqual([4, 6])
 })
 
 test("clip paths of a cut clip count on over its joins", () => {

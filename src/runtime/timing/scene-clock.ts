@@ -1,7 +1,7 @@
 // Every clip and container has a clock of its own; these lead from the scene's to a node's and back.
 
 import { EDGE } from "../../shared/time"
-import { cutParts, frameRateOf, isCut, type SceneNode } from "../scene/node"
+import { cutParts, frameRateOf, isClipPath, isCut, type SceneNode } from "../scene/node"
 import { clocks, type Span, type Spans } from "./spans"
 
 /** A time of this clock is `offset + time * scale` seconds of the scene. */
@@ -25,7 +25,10 @@ export function holdersOf(node: SceneNode): SceneNode[] {
 export function clockAround(spans: Spans, node: SceneNode): SceneClock {
   return holdersOf(node).reduce((clock, holder) => {
     const span = spans.get(holder)
-    return span ? clockInside(clock, span) : clock
+    if (!span) return clock
+    // What clips its holder counts from when that is first seen.
+    const isShape = holder === node.parent && isClipPath(node)
+    return isShape ? { offset: sceneTime(clock, span.start), scale: clock.scale } : clockInside(clock, span)
   }, SCENE_CLOCK)
 }
 
