@@ -14,6 +14,9 @@ const track = (property: string) => node("keyframeTrack", { property })
 test.each<[sentence: string, element: SceneNode]>([
   ["There is no prop fontsize for <text>, so it does nothing. Did you mean fontSize?", node("text", { fontsize: 64 })],
   ["Did you mean cornerRadius?", node("rect", { borderRadius: 8 })],
+  ["Did you mean sourceOut?", node("video", { sourceEnd: 8 })],
+  ["Did you mean easing?", node("keyframe", { ease: "easeIn" })],
+  ["Did you mean <stroke> inside it?", node("rect", { strokeWidth: 8 })],
   [
     "There is no prop zIndex for <rect>, so it does nothing. All are in .pelmor/jsx/index.d.ts.",
     node("rect", { zIndex: 8 }),
@@ -38,6 +41,7 @@ test.each<[sentence: string, element: SceneNode]>([
   ['x="100px" of <rect> is a text and no number, and counts as unset. Write x={100}.', node("rect", { x: "100px" })],
   ['start="soon" of <rect> is no time and counts as unset.', node("rect", { start: "soon" })],
   ['fill="#ff000080" of <rect> shows opaque', node("rect", { fill: "#ff000080" })],
+  ["Styles load no files", node("html", {}, node("div", { style: { background: 'url("a.png")' } }))],
   ['fill="#12" of <rect> is no colour and shows as black.', node("rect", { fill: "#12" })],
 ])("%s", (sentence, element) => {
   expect(told(element)).toEqual([expect.stringContaining(sentence)])
@@ -50,7 +54,8 @@ test("a transition outside of a sequence is told of", () => {
 })
 
 test("nothing is said of what the language knows, nor of what stands on a page", () => {
-  const page = node("html", {}, node("div", { class: "a" }, node("text", { dy: 3 })))
+  const inline = { style: "background: url('data:image/png;base64,aaaa')", fill: "url(#a)" }
+  const page = node("html", {}, node("div", { class: "a", ...inline }, node("text", { dy: 3 })))
   const { children } = node(
     "group",
     {},

@@ -7,6 +7,7 @@ import { isRecord } from "../../../shared/is-record"
 import { isInPage } from "../../../shared/source/tags"
 import { nearest } from "../../../shared/text/nearest"
 import { writtenTime } from "../../../shared/time"
+import { serializeHtml } from "../../host/html/markup"
 import { type Finding, warning } from "./finding"
 
 /** The texts that a prop takes. Whatever else is written there is left to those who read it. */
@@ -40,7 +41,8 @@ export function unknownProps(root: SceneNode): Finding[] {
   return findings
 }
 
-function problemsOf({ tag, props, parent }: SceneNode): string[] {
+function problemsOf(node: SceneNode): string[] {
+  const { tag, props, parent } = node
   const known = elements.get(tag)
   // A grade tells of its props by itself.
   if (!known || tag === "colorGrade") return []
@@ -48,7 +50,7 @@ function problemsOf({ tag, props, parent }: SceneNode): string[] {
   const written = Object.entries(props).filter(
     ([prop]) => !prop.startsWith("__") && (prop !== "duration" || Object.hasOwn(known, prop)),
   )
-  return written.flatMap(([prop, value]) => {
+  const problems = written.flatMap(([prop, value]) => {
     if (!Object.hasOwn(known, prop)) return noSuchProp(`<${tag}>`, prop, known)
     if (prop === "transition" && isRecord(value) && parent?.tag !== "sequence") {
       return `The transition of this <${tag}> does nothing: only clips that stand in a <sequence> have one.`
@@ -58,13 +60,41 @@ function problemsOf({ tag, props, parent }: SceneNode): string[] {
       tag === "marker" || (prop === "property" && Object.hasOwn(elements.get(parent!.tag) ?? {}, String(value)))
     return isFree ? [] : problemsWith(`<${tag}>`, prop, value, known[prop]!, READS_NUMBERS.has(tag))
   })
+  const isPage = tag === "html" || tag === "htmlPaint"
+  return isPage && NAMES_FILE.test(serializeHtml(node)) ? [...problems, `${FILE_IN_STYLE} <${tag}>.`] : problems
 }
+
+/** A style that would load something. */
+const NAMES_FILE = /\burl\(\s*(?:["']|&quot;)?(?!["'#]|&quot;|data:)/i
+const FILE_IN_STYLE =
+  "Styles load no files, so a url(…) in them shows nothing. Put the picture into an <img src> in this"
 
 /** Where a number may be a text too. */
 const READS_NUMBERS: ReadonlySet<string> = new Set(["scene", "captions"])
 
+/** What style sheets and other programs call things, by what they are here: the letters alone would mislead. */
+const CALLED_ELSEWHERE: Readonly<Record<string, readonly string[]>> = {
+  sourceIn: ["trimStart", "startFrom", "sourceStart", "inPoint", "offset"],
+  sourceOut: ["trimEnd", "endAt", "sourceEnd", "outPoint"],
+  playbackRate: ["rate", "speed"],
+  src: ["source", "url", "path", "file"],
+  volume: ["gain", "level", "db"],
+  easing: ["ease", "timing"],
+  leading: ["lineHeight"],
+  textCase: ["textTransform", "uppercase"],
+  "<stroke>": ["stroke", "strokeColor", "strokeWidth", "border", "borderColor", "borderWidth", "outline"],
+  "<shadow>": ["shadow", "boxShadow", "textShadow"],
+  "<animation>": ["fadeIn", "fadeOut"],
+}
+
+function meantBy(prop: string, known: KnownProps): string | undefined {
+  const [here] = Object.entries(CALLED_ELSEWHERE).find(([, names]) => names.includes(prop)) ?? []
+  if (here?.startsWith("<")) return `${here} inside it`
+  return here && Object.hasOwn(known, here) ? here : nearest(prop, Object.keys(known))
+}
+
 function noSuchProp(holder: string, prop: string, known: KnownProps): string {
-  const meant = nearest(prop, Object.keys(known))
+  const meant = meantBy(prop, known)
   const help = meant ? ` Did you mean ${meant}?` : ""
   return `There is no prop ${prop} for ${holder}, so it does nothing.${help} All are in .pelmor/jsx/index.d.ts.`
 }
