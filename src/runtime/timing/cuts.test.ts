@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { seeded } from "../../main/edit/test-random"
 import { exactRate, shownFrame } from "../../shared/frame-rate"
-import { frameTime } from "../../shared/time"
+import { frameTime, LATE_FRAME_S } from "../../shared/time"
 import { cutParts, type Props, type SceneNode } from "../scene/node"
 import { mount, node } from "../scene/test-tree"
 import { resolveWorld } from "./resolve"
@@ -54,8 +54,15 @@ function randomCuts(fps: number, speeds: readonly number[], [how, write]: (typeo
   return cuts
 }
 
+/** What a file shows whose times are rounded to the millisecond, as those of Matroska are. */
+function shownOfRounded(seconds: number, footage: number): number {
+  const near = shownFrame(seconds, footage)
+  const begins = (picture: number) => rounded(picture / exact(footage), 3)
+  return [near + 1, near].find((picture) => begins(picture) <= seconds + LATE_FRAME_S + 1e-9) ?? near - 1
+}
+
 /** The clips on each frame of the film, and what each shows in footage of that rate. */
-function played(cuts: readonly Cut[], fps: number, footage: number) {
+function played(cuts: readonly Cut[], fps: number, footage: number, shownIn = shownFrame) {
   const scene = node("scene", { fps }, ...cuts.map(({ clip }) => clip))
   for (const { clip } of cuts) clip.parent = scene
   const { stage } = mount(node("stage", {}, scene))
@@ -66,7 +73,7 @@ function played(cuts: readonly Cut[], fps: number, footage: number) {
     const span = spans.get(cut.clip)!
     for (let frame = Math.floor(span.start * exact(fps)) - 1; frame < span.end * exact(fps) + 1; frame++) {
       const time = inSpan(span, frameTime(0, frame, exact(fps)))
-      if (time !== null) shown[frame]!.push({ cut, picture: shownFrame(clocks(span, time).pictured, footage) })
+      if (time !== null) shown[frame]!.push({ cut, picture: shownIn(clocks(span, time).pictured, footage) })
     }
   }
   return shown
@@ -109,8 +116,10 @@ test.each(RATES)("cuts made at %s frames a second hold in a film that gets anoth
   const cuts = randomCuts(fps, [1, 1, 1, 2], WRITTEN[0]!)
   for (const rate of RATES) {
     for (const footage of [fps, 24]) {
-      const shown = played(cuts, rate, footage)
-      expect(wrongFrames(shown, footage), `at ${rate}, footage at ${footage}`).toEqual([])
+      for (const shownIn of [shownFrame, shownOfRounded]) {
+        const wrong = wrongFrames(played(cuts, rate, footage, shownIn), footage)
+        expect(wrong, `at ${rate}, footage at ${footage}, ${shownIn.name}`).toEqual([])
+      }
     }
   }
 })

@@ -1,7 +1,7 @@
 // What clips show of their recordings, once they lie on frames: a recording that is cut in two plays on over the cut, and no
 // clip shows a picture that its trim leaves out.
 
-import { exactValue } from "../../shared/frame-rate"
+import { exactValue, shownFrame } from "../../shared/frame-rate"
 import { clamp } from "../../shared/numbers"
 import { MEDIA_TAGS } from "../../shared/source/tags"
 import { EDGE, LATE_FRAME_S, OFF_FRAME_S } from "../../shared/time"
@@ -65,33 +65,41 @@ function goesOn({ clip, span }: Recorded, next: Recorded): boolean {
 
 const isNear = (a: number, b: number) => Math.abs(a - b) < 0.001
 
-/** Where a stretch takes its pictures from, if not all that it would show by its clock lie in its trim. */
+/** Where a stretch takes its pictures from, if not all that it would show by its clock surely lie in its trim. */
 function picturesInTrim(first: Recorded, last: Recorded): Span["pictures"] {
   const { start, sourceIn, rate, written } = first.span
   const { end, written: writtenLast } = last.span
   const fps = frameRateOf(first.clip)
-  const beside = written.sourceIn - sourceIn
   // On its frames, footage of the scene's own rate shows just what it was cut to. Long films have thousands of such clips.
-  const isOnFrames = Math.max(Math.abs(beside), Math.abs(written.start - start)) < ROUNDED
+  const isOnFrames = Math.max(Math.abs(written.sourceIn - sourceIn), Math.abs(written.start - start)) < ROUNDED
   if (isOnFrames && Math.abs(writtenLast.end - end) < OFF_FRAME_S && isNear(written.footage ?? fps, fps)) return
   const footage = exactValue(written.footage ?? fps)
-  const frames = Math.ceil((end - start) * fps - 0.01)
-  const length = ((frames - 1) / fps) * rate
-  const opens = trimStart(first) + CLOSE + EDGE
+  const length = ((Math.ceil((end - start) * fps - 0.01) - 1) / fps) * rate
+  const opens = trimStart(first) + CLOSE
   // An end adds up from three times.
   const closes = trimEnd(last) - ROUNDED * (1 + 2 * rate)
-  const picture = Math.floor(opens * footage)
-  const next = Math.max(picture + 1, Math.ceil(closes * footage))
-  const [from, to] = [picture / footage + EDGE, next / footage - EDGE]
-  const shown = sourceIn + LATE_FRAME_S
-  if (shown >= from && shown + length <= to) return
-  // As little beside its clock as it takes, and the middle where there is hardly any room.
-  const latest = closes - length
-  const begin = opens < latest ? clamp(shown, opens, latest) : (opens + latest) / 2
+  const earliest = Math.floor(opens * footage)
+  const latest = Math.max(earliest, Math.ceil(closes * footage) - 1)
+  const isInTrim = shownFrame(sourceIn, footage) >= earliest && shownFrame(sourceIn + length, footage) <= latest
+  const begin = isInTrim ? sourceIn : nearest(sourceIn, opens - LATE_FRAME_S, closes - LATE_FRAME_S - length)
   // One picture a frame goes on like that to the end. At any other pace the first and the last one can stay a bit longer.
-  if (Math.abs((footage / fps) * rate - 1) < EDGE) return { lead: begin - shown, to: Infinity }
-  return { lead: Math.max(from, begin) - shown, to: to - LATE_FRAME_S }
+  if (Math.abs((footage / fps) * rate - 1) < EDGE) {
+    const lead = clamp(begin, ...timesOf(shownFrame(begin, footage), footage)) - sourceIn
+    return Math.abs(lead) < EDGE ? undefined : { lead, from: 0, to: Infinity }
+  }
+  const [from, to] = [timesOf(earliest, footage)[0], timesOf(latest, footage)[1]]
+  const isAsIs = isInTrim && sourceIn >= from - EDGE && sourceIn + length <= to
+  return isAsIs ? undefined : { lead: begin - sourceIn, from, to }
 }
+
+/** As little beside a time as it takes, and the middle where there is hardly any room. */
+const nearest = (time: number, low: number, high: number) => (low < high ? clamp(time, low, high) : (low + high) / 2)
+
+/** From when to when a picture is surely on screen: files may have it a bit early or late. */
+const timesOf = (picture: number, footage: number): [from: number, to: number] => [
+  picture / footage,
+  (picture + 1) / footage - 2 * LATE_FRAME_S - EDGE,
+]
 
 const trimStart = ({ clip, span }: Recorded) => (clip instanceof CutPart ? clip.kept[0] : span.written.sourceIn)
 

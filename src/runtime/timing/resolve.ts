@@ -166,7 +166,7 @@ function footageSpan(node: SceneNode, info: MediaInfo | undefined, head: Head): 
     footage: info?.fps,
   })
   // Of a clip that lies between frames, the nearest picture is on time.
-  if (isBetweenFrames && info?.fps) span.pictures = { lead: 0.5 / info.fps - LATE_FRAME_S, to: Infinity }
+  if (isBetweenFrames && info?.fps) span.pictures = { lead: 0.5 / info.fps - LATE_FRAME_S, from: 0, to: Infinity }
   if (!info) span.pending = true
   if (last === Infinity) span.guessed = true
   return span

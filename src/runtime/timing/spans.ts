@@ -1,5 +1,6 @@
 // Where the nodes of a composition sit in time, and the times inside one of them.
 
+import { clamp } from "../../shared/numbers"
 import { EDGE, snapToFrame, timeProp } from "../../shared/time"
 import type { Part } from "../scene/keep"
 import { CutPart, isClipPath, type Props, type SceneNode } from "../scene/node"
@@ -16,8 +17,8 @@ export type Span = {
   rate: number
   /** The source moment shown at `start`. */
   sourceIn: number
-  /** Its pictures are so many seconds further into its source, or behind if below 0, and none is from after `to`. */
-  pictures?: { lead: number; to: number }
+  /** Its pictures are so many seconds further into its source, or behind if below 0, and all from this part of it. */
+  pictures?: { lead: number; from: number; to: number }
   /** The node has no end of its own and lasts as long as what holds it. */
   open?: boolean
   /** The facts of the node's file were not known, or where it is synced to, so that the span can change. */
@@ -118,7 +119,7 @@ export function clocks(span: Span, time: number) {
     /** Seconds of its source, which sound and keyframes go by. */
     local,
     /** The second of its source whose picture shows. */
-    pictured: pictures ? Math.min(local + pictures.lead, pictures.to) : local,
+    pictured: pictures ? clamp(local + pictures.lead, pictures.from, pictures.to) : local,
     /** What its children see. */
     child: (time - span.origin) * span.rate,
     duration: span.end - span.start,
