@@ -175,6 +175,8 @@ test("a recording is cut by its words, after a look at what could go", async () 
   expect(await source()).toBe(before)
   // A work area cuts nothing off.
   expect(await call("transcript_cut", { ...about, clip: "talk" })).toMatchObject({ cut: "plain clip", seconds: 12 })
+  expect(await call("transcript_cut", { ...about, pausesOver: 9 })).toMatchObject({ written: false, removed: [] })
+  expect(await source()).toBe(before)
   const { after, leftBehind } = await call("transcript_cut", { ...about, fillers: true })
   expect(leftBehind).toEqual([{ clip: "index.tsx:shop", start: 7, moveBy: -4.6 }])
   expect(after.ranges).toEqual([

@@ -128,13 +128,15 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
           moveBy: round(laterBy(current, ranges, (clip.start - start) * speed) / speed),
         }))
         .filter(({ moveBy }) => Math.abs(moveBy) >= 1 / fps)
+      const changesNothing = isDeepStrictEqual(ranges, current)
       const notes = [
+        ...(changesNothing ? ["Nothing of that is in the clip, so it stays as it is."] : []),
         ...(stayed.length > 0 ? [LEFT_BEHIND] : []),
         ...(removed.some(({ reason }) => reason === "pause") ? [NO_AIR] : []),
       ]
       const plan = {
         ...about,
-        written: !dryRun,
+        written: !dryRun && !changesNothing,
         before: { ranges: current, seconds: cutSeconds(current) },
         after: { ranges, seconds: cutSeconds(ranges) },
         removed,
@@ -142,7 +144,7 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
         ...(stayed.length > 0 && { leftBehind: stayed }),
         ...(notes.length > 0 && { notes }),
       }
-      if (dryRun) return plan
+      if (!plan.written) return plan
       // Nothing can be lined up with a cut clip by its sound, so it stays where it lies.
       const apart = synced.map(({ source, start }): Edit => ({ kind: "set", source, props: { syncTo: null, start } }))
       const cut: Edit = { kind: "keep", source: address, keep: ranges, notes: rangeNotes(words, ranges) }
