@@ -305,8 +305,15 @@ export default () => <stage id="s" name={color} title={gone as Theme} />`,
   expect((await compileProject(folder)).error).toBe(`index.tsx:4:21: Could not resolve "./gone"`)
   await write({ "gone.ts": "export const gone = 1" })
   expect((await compileProject(folder)).error).toBe(
-    `index.tsx:2:9: No matching export in "theme.ts" for import "color"`,
+    `index.tsx:2:9: No matching export in "theme.ts" for import "color". A type needs \`import type\`.`,
   )
+  for (const [name, help] of [
+    ["react", "written with Solid, not React"],
+    ["@a/b/c", "run npm install @a/b in the project's folder"],
+  ]) {
+    await write({ [INDEX]: `import "${name}"\nexport default () => <stage id="s" />` })
+    expect((await compileProject(folder)).error).toContain(help)
+  }
 })
 
 test("names that are bound, ids of loops and ids of other files are no mistakes", async () => {

@@ -15,7 +15,7 @@ import { OwnPace } from "./own-pace"
 import { openRealm, prepareRealm, type Realm } from "./realm"
 import { RemoteHost } from "./remote-host"
 
-const THROWN_BY_PROJECT = "The project's own code throws this while it runs: look at what you changed last."
+const THROWN_BY_PROJECT = "This came up as the project's own code ran: look at what you changed last."
 
 const RESTLESS =
   "The composition changes by itself without end, which left the window no time for anything else, so it was stopped."

@@ -41,6 +41,7 @@ test.each<[sentence: string, element: SceneNode]>([
   ['x="100px" of <rect> is a text and no number, and counts as unset. Write x={100}.', node("rect", { x: "100px" })],
   ['start="soon" of <rect> is no time and counts as unset.', node("rect", { start: "soon" })],
   ['fill="#ff000080" of <rect> shows opaque', node("rect", { fill: "#ff000080" })],
+  ['"Doors open" stands in no <text>, so nobody sees it.', node("group", {}, " Doors open ")],
   ["Styles load no files", node("html", {}, node("div", { style: { background: 'url("a.png")' } }))],
   ['fill="#12" of <rect> is no colour and shows as black.', node("rect", { fill: "#12" })],
 ])("%s", (sentence, element) => {
@@ -60,6 +61,7 @@ test("nothing is said of what the language knows, nor of what stands on a page",
     "group",
     {},
     node("text", { start: "45f", end: "01:30", fontWeight: "700", color: "#fff", __source: "a" }, track("leading")),
+    node("text", { color: "red" }, "Doors", node("text", {}, "open"), node("textRange", {}, " ")),
     node("captions", { x: "40", colors: ["red"] }),
     node(
       "sequence",

@@ -34,15 +34,15 @@ export function unknownProps(root: SceneNode): Finding[] {
   const ahead = [{ node: root, isOnPage: false }]
   for (let next = ahead.pop(); next; next = ahead.pop()) {
     const { node, isOnPage } = next
-    if (!isOnPage) findings.push(...problemsOf(node).map((problem) => warning("source-warning", problem, node)))
+    const problems = isOnPage ? [] : [...problemsOf(node), ...problemsInside(node)]
+    findings.push(...problems.map((problem) => warning("source-warning", problem, node)))
     const inside = node.children.map((child) => ({ node: child, isOnPage: isInPage(child.tag, node.tag, isOnPage) }))
     ahead.push(...inside.reverse())
   }
   return findings
 }
 
-function problemsOf(node: SceneNode): string[] {
-  const { tag, props, parent } = node
+function problemsOf({ tag, props, parent }: SceneNode): string[] {
   const known = elements.get(tag)
   // A grade tells of its props by itself.
   if (!known || tag === "colorGrade") return []
@@ -50,7 +50,7 @@ function problemsOf(node: SceneNode): string[] {
   const written = Object.entries(props).filter(
     ([prop]) => !prop.startsWith("__") && (prop !== "duration" || Object.hasOwn(known, prop)),
   )
-  const problems = written.flatMap(([prop, value]) => {
+  return written.flatMap(([prop, value]) => {
     if (!Object.hasOwn(known, prop)) return noSuchProp(`<${tag}>`, prop, known)
     if (prop === "transition" && isRecord(value) && parent?.tag !== "sequence") {
       return `The transition of this <${tag}> does nothing: only clips that stand in a <sequence> have one.`
@@ -60,8 +60,20 @@ function problemsOf(node: SceneNode): string[] {
       tag === "marker" || (prop === "property" && Object.hasOwn(elements.get(parent!.tag) ?? {}, String(value)))
     return isFree ? [] : problemsWith(`<${tag}>`, prop, value, known[prop]!, READS_NUMBERS.has(tag))
   })
-  const isPage = tag === "html" || tag === "htmlPaint"
-  return isPage && NAMES_FILE.test(serializeHtml(node)) ? [...problems, `${FILE_IN_STYLE} <${tag}>.`] : problems
+}
+
+/** Words and pictures that stand where nothing shows them. */
+function problemsInside(node: SceneNode): string[] {
+  if (node.tag === "html" || node.tag === "htmlPaint") {
+    return NAMES_FILE.test(serializeHtml(node)) ? [`${FILE_IN_STYLE} <${node.tag}>.`] : []
+  }
+  const words = node.children.find(({ isText, text }) => isText && text.trim())?.text.trim()
+  return words && !isInText(node) ? [`"${words}" stands in no <text>, so nobody sees it.`] : []
+}
+
+function isInText(node: SceneNode): boolean {
+  for (let at: SceneNode | undefined = node; at; at = at.parent) if (at.tag === "text") return true
+  return false
 }
 
 /** A style that would load something. */
