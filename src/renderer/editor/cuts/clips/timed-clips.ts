@@ -1,7 +1,5 @@
 import { CutPart, cutParts, frameRateOf, type SceneNode } from "../../../../runtime/scene/node"
 import { type Span, sequenceDuration } from "../../../../runtime/timing/spans"
-import { syncTarget } from "../../../../runtime/timing/sync"
-import type { Address } from "../../../../shared/source/edits"
 import { SLIP_TAGS } from "../../../../shared/source/tags"
 import { snapToFrame } from "../../../../shared/time"
 import { isTimedByLoop } from "../../elements/looped"
@@ -64,7 +62,6 @@ function timed(
     fixed: source === undefined || isTimedByLoop(node) || ownerKey !== keyOf(owner),
     hidden: Boolean(props.hidden) || undefined,
     placed: isPlaced || undefined,
-    syncedTo: isPlaced ? syncedTo(node) : undefined,
     follows: (tag === "captions" && props.follow != null) || undefined,
     ...onFrames(start, end, span, scale, frameRateOf(node), isPlaced),
     origin: start - span.start / scale,
@@ -80,11 +77,6 @@ function timed(
     parent: owner === node ? undefined : sequenceTimes(owner, ownerKey, reader),
     joins: node instanceof CutPart ? joinsOf(node) : undefined,
   }
-}
-
-function syncedTo(node: SceneNode): Address | undefined {
-  const target = syncTarget(node)
-  return typeof target === "string" ? undefined : target.source
 }
 
 /** Read when it is first asked for: later steps of a drag would find what those before them show. */

@@ -48,8 +48,6 @@ export interface Timed extends Range {
   hidden?: boolean
   /** `syncTo` measures its start. */
   placed?: boolean
-  /** The clip that it is measured against. */
-  syncedTo?: Address
   /** These captions take their times from the clip whose words they show. */
   follows?: boolean
   /** The scene's time where the clock of the clip's parent is at zero. */
