@@ -66,7 +66,7 @@ async function dropTimes(clips: number): Promise<number[]> {
 
 /** Moves one of the clips in view on by a second; gives the milliseconds from letting go to the picture. */
 async function dropClip(number: number): Promise<number> {
-  const clips = [...document.querySelectorAll<HTMLElement>('[data-tip^="shot.mp4"]')]
+  const clips = [...document.querySelectorAll<HTMLElement>('[data-tip^="shot.mp4 "]')]
   const inView = clips.filter((clip) => clip.getBoundingClientRect().left > 400)
   const clip = inView[number]!
   const { left, top } = clip.getBoundingClientRect()

@@ -3,9 +3,9 @@
 import { readFile } from "node:fs/promises"
 import { resolve } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
+import { pathToFileURL } from "node:url"
 import * as esbuild from "esbuild"
 import type { Page } from "puppeteer-core"
-import { page as pageBuild } from "../scripts/page-build.mjs"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { writeLongTimeline } from "./long-timeline"
 import { median } from "./measure"
@@ -53,6 +53,8 @@ async function measure(clips: number): Promise<void> {
 }
 
 async function buildPage(outdir: string): Promise<void> {
+  // It reads files beside itself, so it isn't bundled.
+  const { page: pageBuild } = await import(pathToFileURL("scripts/page-build.mjs").href)
   const plugins = [counting, ...(pageBuild.plugins as esbuild.Plugin[])]
   const entryPoints = [resolve("src/renderer/index.tsx")]
   const options = { ...(pageBuild as esbuild.BuildOptions), plugins, entryPoints, outdir }
@@ -92,9 +94,9 @@ async function workPerFrame(page: Page): Promise<Record<string, number>> {
     zooming: await measure(wheel("ctrlKey: true, deltaY: i % 20 < 10 ? -4 : 4")),
     playing: await measure(`(async () => {
       const project = __pelmorEditor.project()
-      project.play()
+      project.playback.play()
       for (let i = 0; i < ${FRAMES}; i++) await new Promise(requestAnimationFrame)
-      project.pause()
+      project.playback.pause()
     })()`),
     dragging: await measure(`(${drag})(${FRAMES})`),
   }
@@ -102,7 +104,7 @@ async function workPerFrame(page: Page): Promise<Record<string, number>> {
 
 /** Drags a clip for that many frames, and takes it back. Answers how many effects one more step ran. */
 async function drag(frames: number): Promise<number> {
-  const clip = [...document.querySelectorAll<HTMLElement>('[data-tip^="shot.mp4"]')].find((each) => {
+  const clip = [...document.querySelectorAll<HTMLElement>('[data-tip^="shot.mp4 "]')].find((each) => {
     const { left, right } = each.getBoundingClientRect()
     return left > 400 && right < 1300
   })!
