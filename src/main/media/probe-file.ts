@@ -33,7 +33,10 @@ export async function probeFile(path: string, size: number): Promise<ProbeResult
   const isImage = kind === "image"
   const probed = (await isHeic(path)) ? HEIC : await ask(path, isImage ? [] : READ_END)
   if (typeof probed === "string") {
-    const damage = isImage && probed !== HEIC ? undefined : { reason: unreadable(probed), until: 0 }
+    const damage =
+      isImage && probed !== HEIC
+        ? undefined
+        : { reason: size === 0 ? "It is empty. Copy it again." : unreadable(probed), until: 0 }
     return { ...file, type: isImage ? "image" : "other", format: null, tracks: [], damage }
   }
 
@@ -65,8 +68,8 @@ export async function probeFile(path: string, size: number): Promise<ProbeResult
 }
 
 /** What stands at the path can't be read as a file can. */
-export function noFile(path: string): ProbeResult {
-  const damage = { reason: "It is no file. Replace it.", until: 0 }
+export function noFile(path: string, isFolder: boolean): ProbeResult {
+  const damage = { reason: isFolder ? "It is a folder. Name a file in it." : "It is no file. Replace it.", until: 0 }
   return { name: basename(path), path, size: 0, type: "other", format: null, tracks: [], damage }
 }
 

@@ -105,6 +105,13 @@ test.skipIf(process.platform === "win32")("nobody waits for a pipe that is named
   expect(await probe(path)).toMatchObject({ type: "other", damage: { reason: "It is no file. Replace it." } })
 })
 
+test("a folder and an empty file are told as what they are", async () => {
+  const empty = join(files.path, "empty.mp4")
+  await writeFile(empty, "")
+  expect((await probe(empty)).damage?.reason).toBe("It is empty. Copy it again.")
+  expect((await probe(files.path)).damage?.reason).toBe("It is a folder. Name a file in it.")
+})
+
 test.each([
   [
     "cover.mp3",

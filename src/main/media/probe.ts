@@ -26,7 +26,7 @@ export function keepProbes(kept: ProbeStore | null): void {
 export async function probe(path: string, signal?: AbortSignal): Promise<ProbeResult> {
   const found = await stat(path)
   // Whoever reads a pipe waits for it, and a device never ends.
-  if (!found.isFile()) return noFile(path)
+  if (!found.isFile()) return noFile(path, found.isDirectory())
   return untilAborted(keptOrRead(await fileVersion(path, found)), signal)
 }
 

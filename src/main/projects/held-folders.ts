@@ -12,8 +12,10 @@ import type { ProjectRecord, Registry } from "../registry/registry"
 
 type Known = Pick<Registry, "root" | "workspaces" | "projects">
 
-/** Fails for a folder that holds more than one film. */
+/** Fails for a folder that holds more than one film, and for one that only holds what a film is made of. */
 export async function requireOwnFolder(dir: string, known: Known): Promise<void> {
+  const whole = await filmAround(dir, known)
+  if (whole) throw invalidInput(`${dir} belongs to the project ${whole.name}. Open ${whole.dir} instead.`)
   const held = (await heldIn(dir, known)) ?? (await projectIn(dir))
   if (!held) return
   throw invalidInput(`${dir} holds ${held}, so it can't be a project itself. Open the folder of one project.`)
@@ -37,6 +39,15 @@ async function heldIn(dir: string, { root, workspaces, projects }: Known): Promi
     ["your home folder", homedir()],
   ] as const
   for (const [name, place] of places) if (await insideRoot(dir, place)) return name
+}
+
+/** The project that keeps its media or the app's files in a folder, unless somebody has made that a film of its own. */
+async function filmAround(dir: string, { projects }: Known): Promise<ProjectRecord | undefined> {
+  for (const project of projects) {
+    for (const part of ["assets", ".pelmor"]) {
+      if (await insideRoot(join(project.dir, part), dir)) return (await idOf(dir)) ? undefined : project
+    }
+  }
 }
 
 /** One that the app doesn't know yet, in a folder that is none itself. */

@@ -206,6 +206,7 @@ test("a save that waits while the folder is renamed lands in the new one", async
 
 test("a folder with other projects in it becomes none, and never goes to the trash", async () => {
   const { dir } = await projects.create("Trip")
+  await expect(projects.open(join(dir, "assets"))).rejects.toThrow(`belongs to the project Trip. Open ${dir} instead.`)
   await mkdir(at("received/film"), { recursive: true })
   await writeFile(at("received/film/package.json"), `{ "projectId": "abc" }`)
   const held = { "": "Trip", Pelmor: "Trip", "Pelmor/My workspace": "Trip", received: "film" }
