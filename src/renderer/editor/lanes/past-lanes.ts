@@ -32,37 +32,39 @@ export class PastLanes {
 
   /** A film between two quick edits was never on show. Its clips have the lanes then that each was last seen on. */
   find({ stacks }: Tracks, placed: LaneHints | undefined): LaneHints {
-    const now = { stacks, placing: JSON.stringify(placed) }
-    const same = this.#past.find((past) => isSame(past, now))
-    return same?.lanes ?? Object.fromEntries(SIDES.map((side) => [side, this.#lastOn(side, stacks[side], placed)]))
+    const alike = this.#past.filter((past) => lieAlike(past.stacks, stacks))
+    const placing = JSON.stringify(placed)
+    const same = alike.find((past) => past.placing === placing)
+    const recent = [...alike, ...this.#past].slice(0, RECENT)
+    return same?.lanes ?? Object.fromEntries(SIDES.map((side) => [side, lastOn(recent, side, stacks[side], placed)]))
   }
+}
 
-  /** Where it lay at the same time counts first; where somebody has put it elsewhere since doesn't count. */
-  #lastOn(side: Side, clips: readonly Stacked[], placed: LaneHints | undefined): Record<string, number> {
-    const past = this.#past.slice(0, RECENT).map((each) => ({
-      clips: new Map(each.stacks[side].map((clip) => [clip.key, clip])),
-      placed: each.placed?.[side],
-    }))
-    const lanes = clips.flatMap((clip) => {
-      const seen = past.flatMap((each) =>
-        each.placed?.[clip.key] === placed?.[side]?.[clip.key] ? (each.clips.get(clip.key) ?? []) : [],
-      )
-      const last = seen.find((each) => lieTheSame(clip, each)) ?? seen[0]
-      return last ? [[clip.key, last.lane] as const] : []
-    })
-    return Object.fromEntries(lanes)
-  }
+/** Where each clip lay at the same time counts first; where somebody has put it elsewhere since doesn't count. */
+function lastOn(
+  recent: readonly Past[],
+  side: Side,
+  clips: readonly Stacked[],
+  placed: LaneHints | undefined,
+): Record<string, number> {
+  const past = recent.map((each) => ({
+    clips: new Map(each.stacks[side].map((clip) => [clip.key, clip])),
+    placed: each.placed?.[side],
+  }))
+  const lanes = clips.flatMap((clip) => {
+    const seen = past.flatMap((each) =>
+      each.placed?.[clip.key] === placed?.[side]?.[clip.key] ? (each.clips.get(clip.key) ?? []) : [],
+    )
+    const last = seen.find((each) => lieTheSame(clip, each)) ?? seen[0]
+    return last ? [[clip.key, last.lane] as const] : []
+  })
+  return Object.fromEntries(lanes)
 }
 
 const lieTheSame = (clip: Stacked, other: Stacked | undefined) =>
   clip.key === other?.key && clip.start === other.start && clip.end === other.end
 
-function isSame(a: Pick<Past, "stacks" | "placing">, b: Pick<Past, "stacks" | "placing">): boolean {
-  return (
-    a.placing === b.placing &&
-    SIDES.every((side) => {
-      const others = b.stacks[side]
-      return a.stacks[side].length === others.length && a.stacks[side].every((clip, i) => lieTheSame(clip, others[i]))
-    })
-  )
-}
+const lieAlike = (a: Tracks["stacks"], b: Tracks["stacks"]) =>
+  SIDES.every((side) => a[side].length === b[side].length && a[side].every((clip, i) => lieTheSame(clip, b[side][i])))
+
+const isSame = (a: Past, b: Past) => a.placing === b.placing && lieAlike(a.stacks, b.stacks)
