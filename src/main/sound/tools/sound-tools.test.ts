@@ -177,7 +177,8 @@ test("a recording is cut by its words, after a look at what could go", async () 
   expect(await call("transcript_cut", { ...about, clip: "talk" })).toMatchObject({ cut: "plain clip", seconds: 12 })
   expect(await call("transcript_cut", { ...about, pausesOver: 9 })).toMatchObject({ written: false, removed: [] })
   expect(await source()).toBe(before)
-  const { after, leftBehind } = await call("transcript_cut", { ...about, fillers: true })
+  const { after, leftBehind, notes } = await call("transcript_cut", { ...about, fillers: true })
+  expect(notes).toContainEqual(expect.stringMatching(/^Pauses went out whole/))
   expect(leftBehind).toEqual([{ clip: "index.tsx:shop", start: 7, moveBy: -4.6 }])
   expect(after.ranges).toEqual([
     [0, 2.4],

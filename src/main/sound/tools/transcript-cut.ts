@@ -24,6 +24,7 @@ import {
   pauses,
   plainRange,
   planCut,
+  type Removal,
   rangeNotes,
   retakes,
   type TimeRange,
@@ -36,6 +37,9 @@ const LEFT_BEHIND =
   "The clips in leftBehind stay at their times, so they play over other words than before. Add moveBy to start and end of each that belongs to what is said."
 const NO_AIR =
   "Pauses went out whole, so sentences follow each other without a breath. To leave air, end the ranges of keep in the source some 0.3 s later where a sentence ends."
+
+/** As long, in seconds, a silence is heard as a pause between sentences. */
+const PAUSE = 0.5
 
 const wordNumber = z.number().int().nonnegative()
 const wordRange = z.tuple([wordNumber, wordNumber]).describe("[from, to] word numbers, inclusive.")
@@ -132,7 +136,7 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
       const notes = [
         ...(changesNothing ? ["Nothing of that is in the clip, so it stays as it is."] : []),
         ...(stayed.length > 0 ? [LEFT_BEHIND] : []),
-        ...(removed.some(({ reason }) => reason === "pause") ? [NO_AIR] : []),
+        ...(removed.some((part) => takesPause(part, words)) ? [NO_AIR] : []),
       ]
       const plan = {
         ...about,
@@ -185,6 +189,12 @@ export const transcriptCut = ({ projects, sources, worker }: Uses) =>
       }
     },
   })
+
+/** Words take the silence around them along, and that may have been the pause between two sentences. */
+function takesPause({ start, end, from, to }: Removal, words: readonly NumberedWord[]): boolean {
+  if (from === undefined || to === undefined) return true
+  return end - start - (words[to]!.end - words[from]!.start) > PAUSE
+}
 
 async function readWords(file: string, path: string): Promise<NumberedWord[]> {
   let transcript: unknown
