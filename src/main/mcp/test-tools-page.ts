@@ -16,16 +16,22 @@ sed -n '/^## capture$/,/^## /p' tools.md
 export function toolsPage(tools: readonly Tool[]): string {
   const { listed } = offersOf(tools).everyone
   const sections = listed.map(({ name, description, inputSchema }, i) => {
-    const { properties = {}, required = [] } = inputSchema as Shape
-    const example = JSON.stringify(tools[i]!.example ?? {})
-    const call = `pelmor call ${name}${example === "{}" ? "" : ` '${example}'`}`
-    const fields = Object.entries(properties).map(
-      ([field, shape]) =>
-        `- \`${field}\`${required.includes(field) ? "*" : ""}${form(shape, tools[i]!.example?.[field])}`,
-    )
+    const example = tools[i]!.example ?? {}
+    const written = JSON.stringify(example)
+    const call = `pelmor call ${name}${written === "{}" ? "" : ` '${written}'`}`
+    const fields = fieldsOf(inputSchema as Shape, example)
     return `## ${name}\n\n${description}\n\n\`\`\`sh\n${call}\n\`\`\`\n${fields.length > 0 ? `\n${fields.join("\n")}\n` : ""}`
   })
   return [HEAD, ...sections].join("\n")
+}
+
+/** A line for each field of a record, and below it those for the fields of the records that it takes. */
+function fieldsOf({ properties = {}, required = [] }: Shape, example: Record<string, unknown> = {}): string[] {
+  return Object.entries(properties).flatMap(([field, shape]) => {
+    const inside = fieldsOf(([shape.items ?? shape].flat() as Shape[])[0]!)
+    const line = `- \`${field}\`${required.includes(field) ? "*" : ""}${form(shape, example[field])}`
+    return [line, ...inside.map((line) => `  ${line}`)]
+  })
 }
 
 /** What a field is and what it takes, as far as its name doesn't say it. */

@@ -182,7 +182,7 @@ export class ProjectState {
       this.#toldAt = performance.now()
       void this.onFileChange(file)
       // Other texts that the person writes in the app, such as the script, change nothing of the film.
-    } else if (this.files.textOf(file) !== undefined) void this.onFileChange(file, false)
+    } else if (part !== "nothing" && this.files.textOf(file) !== undefined) void this.onFileChange(file, false)
   }
 
   /** Whether a change of the file changes the build: source, and whatever else the latest build read. */

@@ -90,6 +90,25 @@ test("between agents, all who may have done it hear of it, and what any of them 
   expect(theirs).toMatch(/edits that Codex made.*If it was you, put them back now.*\+.*data-two.*\+.*Three/s)
 })
 
+test("going between versions, with the app's own notes of that, writes over nobody's edits", async () => {
+  const { id, dir } = await projects.create("Film")
+  await projects.compile(id)
+  projects.watch(id)
+  const overwritten = vi.fn()
+  projects.on("overwritten", overwritten)
+  const save = async (title: string) => {
+    await writeFile(join(dir, "notes.md"), title)
+    return (await versions.save(id, { title, kind: "save", author: "You" }))!.id
+  }
+  const [one, two] = [await save("One"), await save("Two")]
+  for (const version of [one, two, one]) {
+    await versions.restore(id, version)
+    await sleep(700)
+  }
+  expect(await readFile(join(dir, "notes.md"), "utf8")).toBe("One")
+  expect(overwritten).not.toHaveBeenCalled()
+})
+
 test("a script that an agent writes over, by hand or by tool, is kept as the person had it", async () => {
   const { id, dir } = await projects.create("Film")
   await projects.compile(id)
