@@ -91,14 +91,16 @@ export const workspaceTools = (uses: Uses): Tool[] => {
         url: z.string().optional().describe("For accounts: the profile's address, or an @handle with platform."),
         platform: platformField,
         plan: z
-          .object({
+          .strictObject({
             stage: z.enum([...STAGES, ""]).optional(),
             publishAt: z.string().optional().describe("YYYY-MM-DD, or a date and time with its offset."),
             labels: z.array(z.string()).optional(),
           })
           .optional(),
         labels: z
-          .array(z.object({ name: z.string(), color: z.enum(LABEL_COLORS).optional(), from: z.string().optional() }))
+          .array(
+            z.strictObject({ name: z.string(), color: z.enum(LABEL_COLORS).optional(), from: z.string().optional() }),
+          )
           .optional()
           .describe("For set_labels: the whole list."),
       },

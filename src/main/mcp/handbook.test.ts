@@ -13,7 +13,7 @@ import { agentsGuide } from "../projects/new/agents-guide"
 import { ensureTypes } from "../projects/new/element-types"
 import { TSCONFIG } from "../projects/new/starter"
 import { readArguments } from "./offer"
-import { type Shape, sampleOf } from "./sample"
+import { recordIn, type Shape, sampleOf } from "./sample"
 import { toolsPage } from "./test-tools-page"
 
 // The handbook that agents read. Its examples run as an agent would run them: a block that begins with an element is a
@@ -233,6 +233,9 @@ test("the page of all tools says what the tools say of themselves, and each form
     for (const [field, type] of Object.entries(input)) {
       const sample = sampleOf(z.toJSONSchema(type as z.ZodType, { io: "input", target: "draft-7" }) as Shape)
       if (typeof sample !== "string") expect(z.safeParse(type, sample).success, `${name}: ${field}`).toBe(true)
+      // What is misspelt inside of a field would be left out, and the call succeed without it.
+      const inside = recordIn(z.toJSONSchema(type as z.ZodType, { io: "input", target: "draft-7" }) as Shape)
+      if (inside.properties) expect(inside.additionalProperties, `${name}: ${field}`).toBe(false)
     }
   }
 })

@@ -25,7 +25,7 @@ const look = tool({
 
 test.each<[given: unknown, sentence: string]>([
   [undefined, "Pass id: The scene's id, from context."],
-  [{ id: "main", time: 3 }, 'There is no field "time"; pass only id, times, words, size, span, mood.'],
+  [{ id: "main", time: 3 }, 'There is no field "time" in look; pass only id, times, words, size, span, mood.'],
   [{ id: " ", size: "huge" }, 'size does not fit (invalid option: expected one of "small"|"4K"): How large.'],
   [{ id: "main", times: [0, true] }, "times has another form than it takes. Pass it like [0,1.5]: Seconds."],
   [{ id: "main", times: 3 }, "times has another form than it takes. Pass it like [0,1.5]: Seconds."],
@@ -37,11 +37,18 @@ test.each<[given: unknown, sentence: string]>([
   expect(() => readArguments(look, given)).toThrow("Call look again with that mended.")
 })
 
+test("what a list of records doesn't know is refused, too", () => {
+  const input = { points: z.array(z.strictObject({ x: z.number(), y: z.number().optional() })) }
+  const mark = tool({ name: "mark", title: "", description: "", input, run: async () => null })
+  const refused = 'There is no field "z" in points; pass only x, y. Call mark'
+  expect(() => readArguments(mark, { points: [{ x: 1, z: 2 }] })).toThrow(refused)
+})
+
 test("a choice that is missing is told with what there is, and a tool without fields says so", () => {
   const ask = (input: z.ZodRawShape) => () =>
     readArguments(tool({ name: "ask", title: "", description: "", input, run: async () => null }), { x: 1 })
   expect(ask({ x: z.number(), mood: z.enum(["calm", "loud"]) })).toThrow("Pass mood, one of calm, loud. Call ask")
-  expect(ask({})).toThrow('There is no field "x"; ask takes none. Call ask')
+  expect(ask({})).toThrow('There is no field "x" in ask; it takes none. Call ask')
 })
 
 test("what fits is taken", () => {

@@ -5,7 +5,7 @@ import { z } from "zod"
 import { invalidInput } from "../../shared/failure"
 import type { Tool } from "../calls/tool"
 import { PASS_TOOLS } from "./catalog"
-import { type Shape, sampleOf } from "./sample"
+import { recordIn, type Shape, sampleOf } from "./sample"
 
 export interface Offer {
   listed: ListedTool[]
@@ -102,15 +102,18 @@ export function readArguments(tool: Tool, given: unknown): Record<string, unknow
   throw invalidInput(`${[...problems.values()].join(" ")} Call ${tool.name} again with that mended.`)
 }
 
+function unknownField(given: string[], holder: string, known: object = {}): string {
+  const fields = Object.keys(known).join(", ")
+  const unknown = given.map((key) => `"${key}"`).join(" or ")
+  return `There is no field ${unknown} in ${holder}; ${fields ? `pass only ${fields}` : "it takes none"}.`
+}
+
 function problem(issue: z.core.$ZodIssue, field: string, tool: Tool, given: unknown): string {
-  if (issue.code === "unrecognized_keys" && !field) {
-    const unknown = issue.keys.map((key) => `"${key}"`).join(" or ")
-    const fields = Object.keys(tool.input).join(", ")
-    return `There is no field ${unknown}; ${fields ? `pass only ${fields}` : `${tool.name} takes none`}.`
-  }
+  if (issue.code === "unrecognized_keys" && !field) return unknownField(issue.keys, tool.name, tool.input)
   const type = tool.input[field] as z.ZodType
   const shape = z.toJSONSchema(type, { io: "input", target: "draft-7" }) as Shape
   if (issue.code === "invalid_type" && type.def.error) return issue.message
+  if (issue.code === "unrecognized_keys") return unknownField(issue.keys, field, recordIn(shape).properties)
   const about = type.description ? `: ${type.description}` : "."
   if (issue.path.length === 1 && (Object(given) as Record<string, unknown>)[field] === undefined) {
     return `Pass ${field}${shape.enum ? `, one of ${shape.enum.join(", ")}` : ""}${about}`

@@ -16,6 +16,9 @@ export interface Shape {
   maximum?: number
 }
 
+/** The record that a field takes, or a list of them. */
+export const recordIn = ({ items, ...shape }: Shape): Shape => [items ?? shape].flat()[0]!
+
 /** A value as a schema takes it, for who can't tell from a type: `[[3, 5]]`. A text has dots for what is free to choose. */
 export function sampleOf(shape: Shape, place = 0): unknown {
   const { examples, enum: values, anyOf, items, minItems = 1, properties = {}, additionalProperties } = shape

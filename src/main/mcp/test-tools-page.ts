@@ -2,7 +2,7 @@
 
 import type { Tool } from "../calls/tool"
 import { offersOf } from "./offer"
-import { type Shape, sampleOf } from "./sample"
+import { recordIn, type Shape, sampleOf } from "./sample"
 
 const HEAD = `# All tools, with their fields
 
@@ -28,7 +28,7 @@ export function toolsPage(tools: readonly Tool[]): string {
 /** A line for each field of a record, and below it those for the fields of the records that it takes. */
 function fieldsOf({ properties = {}, required = [] }: Shape, example: Record<string, unknown> = {}): string[] {
   return Object.entries(properties).flatMap(([field, shape]) => {
-    const inside = fieldsOf(([shape.items ?? shape].flat() as Shape[])[0]!)
+    const inside = fieldsOf(recordIn(shape))
     const line = `- \`${field}\`${required.includes(field) ? "*" : ""}${form(shape, example[field])}`
     return [line, ...inside.map((line) => `  ${line}`)]
   })

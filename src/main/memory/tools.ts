@@ -26,7 +26,7 @@ export const memoryTools = (uses: { memory: Memory; projects: Projects; workspac
       content: operation.content.describe("The new entry's text, for add and replace."),
       oldText: operation.oldText.describe("A piece of the entry that is meant, for replace and remove."),
       operations: z
-        .array(z.object({ action: actionField, ...operation }))
+        .array(z.strictObject({ action: actionField, ...operation }))
         .optional()
         .describe("Several changes at once: all of them land, or none."),
     },

@@ -11,7 +11,7 @@ import { MODEL_IDS } from "./sam-models"
 import type { Segmenter, SegmentInput } from "./segmenter"
 
 const share = z.number().min(0).max(1)
-const points = z.array(z.object({ x: share, y: share })).optional()
+const points = z.array(z.strictObject({ x: share, y: share })).optional()
 
 /** Cutting things and people out of videos. */
 export const segmentationTools = ({ segmenter, ...places }: MediaPlaces & { segmenter: Segmenter }): Tool[] => [

@@ -14,7 +14,7 @@ const TEXT_OPS = ["create", "rewrite", "patch", "write_file", "remove_file", "de
 /** They run in order behind the changes of text. */
 const FILE_OPS = Object.keys(FILE_OPERATIONS) as [FileAction, ...FileAction[]]
 
-const operationField = z.object({
+const operationField = z.strictObject({
   action: z.enum([...TEXT_OPS, ...FILE_OPS]),
   name: z.string().min(1).describe("The skill's name: lowercase letters, digits and hyphens."),
   content: z.string().optional().describe("The whole SKILL.md, for create and rewrite."),
