@@ -14,6 +14,8 @@ const track = (property: string) => node("keyframeTrack", { property })
 test.each<[sentence: string, element: SceneNode]>([
   ["There is no prop fontsize for <text>, so it does nothing. Did you mean fontSize?", node("text", { fontsize: 64 })],
   ["Did you mean cornerRadius?", node("rect", { borderRadius: 8 })],
+  ["Did you mean y?", node("text", { top: 8 })],
+  ["There is no prop className for <rect>, so it does nothing. All are", node("rect", { className: "a" })],
   ["Did you mean sourceOut?", node("video", { sourceEnd: 8 })],
   ["Did you mean easing?", node("keyframe", { ease: "easeIn" })],
   ["Did you mean <stroke> inside it?", node("rect", { strokeWidth: 8 })],

@@ -92,6 +92,8 @@ const CALLED_ELSEWHERE: Readonly<Record<string, readonly string[]>> = {
   src: ["source", "url", "path", "file"],
   volume: ["gain", "level", "db"],
   easing: ["ease", "timing"],
+  x: ["left"],
+  y: ["top"],
   leading: ["lineHeight"],
   textCase: ["textTransform", "uppercase"],
   "<stroke>": ["stroke", "strokeColor", "strokeWidth", "border", "borderColor", "borderWidth", "outline"],
@@ -99,7 +101,11 @@ const CALLED_ELSEWHERE: Readonly<Record<string, readonly string[]>> = {
   "<animation>": ["fadeIn", "fadeOut"],
 }
 
+/** What only pages have: whatever is spelt like it is something else. */
+const ON_PAGES: ReadonlySet<string> = new Set(["className", "style", "transform", "position"])
+
 function meantBy(prop: string, known: KnownProps): string | undefined {
+  if (ON_PAGES.has(prop)) return undefined
   const [here] = Object.entries(CALLED_ELSEWHERE).find(([, names]) => names.includes(prop)) ?? []
   if (here?.startsWith("<")) return `${here} inside it`
   return here && Object.hasOwn(known, here) ? here : nearest(prop, Object.keys(known))
