@@ -59,7 +59,7 @@ export const exportTool = (host: ExportToolHost) =>
         .length(2)
         .optional()
         .describe(
-          'Only a part of the scene: [start, end], as the times of capture, but frames count at the scene\'s own rate: "48f" is 2 s at 24 per second. Defaults to the work area.',
+          'Only a part of the scene: [start, end], written as the times of capture, but counted from the scene\'s own start whatever its work area, and frames at its own rate: "48f" is 2 s at 24 per second. Defaults to the work area.',
         ),
       overwrite: z
         .boolean()
