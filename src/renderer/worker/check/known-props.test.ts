@@ -35,6 +35,10 @@ test.each<[sentence: string, element: SceneNode]>([
     node("sequence", {}, node("image", { transition: { type: "wipe" } })),
   ],
   [
+    'transition="dissolve" of <image> does nothing. Write transition={{ type: "dissolve" }}.',
+    node("sequence", {}, node("image", { transition: "dissolve" })),
+  ],
+  [
     "There is no prop length for the transition of <image>",
     node("sequence", {}, node("image", { transition: { length: 2 } })),
   ],

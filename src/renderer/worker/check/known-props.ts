@@ -134,6 +134,7 @@ function problemsWith(
     )
   }
   if (typeof value !== "string" || value === "" || !values) return []
+  if (values.props) return [`${prop}="${value}" of ${holder} does nothing. Write ${prop}={{ type: "${value}" }}.`]
   const { number, time, color, words = [], patterns = [] } = values
   if (words.includes(value) || patterns.some((pattern) => new RegExp(`^${pattern}$`).test(value.trim()))) return []
   if (words.length > 0) {

@@ -38,6 +38,14 @@ test.each<[what: string, element: SceneNode, findings: string[]]>([
       "timing-warning: <rect> has no end, so it runs the default 16 s (to 16 s) and lengthens what holds it. Give it end={…}.",
     ],
   ],
+  [
+    "with a transition to a clip that starts later",
+    node("sequence", {}, box({ end: 2, transition: {} }), box({ start: 2.5, transition: {} })),
+    [
+      "timing-warning: The transition of this <rect> never plays: the next clip starts at 2.5 s, and this one ends at 2 s",
+    ],
+  ],
+  ["with a transition to the next clip", node("sequence", {}, box({ end: 2, transition: {} }), box({ start: 2 })), []],
   ["that can't be seen", box({ opacity: 0 }), ["transparent: <rect> has opacity 0"]],
   ["that fades in", box({ opacity: 0 }, track("opacity")), []],
   [

@@ -1,5 +1,6 @@
 // Walks an element and all that it holds, as it plays, and notes what is valid but won't come out as it was meant.
 
+import { clipBehind } from "../../../runtime/draw/transitions"
 import { gradeProblems } from "../../../runtime/grade/problems"
 import { frameRateOf, type SceneNode } from "../../../runtime/scene/node"
 import { GPU_PAINT_TAGS } from "../../../runtime/shader/gpu-paints"
@@ -7,8 +8,9 @@ import { clipTimeKeyframes, defaultLength, strayDuration } from "../../../runtim
 import { clockInside, type SceneClock, sceneTime } from "../../../runtime/timing/scene-clock"
 import type { Span, Spans } from "../../../runtime/timing/spans"
 import type { Lack } from "../../../shared/export/offline"
+import { isRecord } from "../../../shared/is-record"
 import { round } from "../../../shared/numbers"
-import { COMPOSITION_TAGS, MEDIA_TAGS, PAINT_TAGS, VISUAL_TAGS } from "../../../shared/source/tags"
+import { COMPOSITION_TAGS, CONTAINER_TAGS, MEDIA_TAGS, PAINT_TAGS, VISUAL_TAGS } from "../../../shared/source/tags"
 import { nearest } from "../../../shared/text/nearest"
 import { EDGE } from "../../../shared/time"
 import type { Range } from "../../../shared/worker/findings"
@@ -85,6 +87,7 @@ export function survey(
     }
     const isTransparent = isFaded(node) && !isFadingIn(node)
     found.findings.push(...lookFindings(node, isTransparent), ...sourceFindings(node, media))
+    if (node.tag === "sequence") found.findings.push(...idleTransitions(node.nodeChildren(), spans))
     if (node.props.hidden || (isTransparent && tracksOf(node).length === 0)) return
 
     if (VISUAL_TAGS.has(node.tag) && shown.end > shown.start) {
@@ -138,6 +141,18 @@ function timingFindings(node: SceneNode, span: Span, plays: Range, shown: Range,
   ]
   for (const sentence of sentences) if (sentence) findings.push(warning("timing-warning", sentence, node))
   return findings
+}
+
+/** Transitions between clips that don't meet. One behind the last clip may wait for the next. */
+function idleTransitions(clips: readonly SceneNode[], spans: Spans): Finding[] {
+  const shown = clips.filter(({ tag, props }) => !props.hidden && (VISUAL_TAGS.has(tag) || CONTAINER_TAGS.has(tag)))
+  return shown.flatMap((clip) => {
+    const { start, end } = spans.get(clip) ?? { start: 0, end: 0 }
+    const later = shown.map((other) => spans.get(other)?.start ?? start).filter((other) => other > start)
+    if (!isRecord(clip.props.transition) || later.length === 0 || clipBehind(clip, clips, spans)) return []
+    const places = `the next clip starts at ${round(Math.min(...later))} s, and this one ends at ${round(end)} s`
+    return warning("timing-warning", `The transition of this <${clip.tag}> never plays: ${places}`, clip)
+  })
 }
 
 function lookFindings(node: SceneNode, isTransparent: boolean): Finding[] {
