@@ -3,7 +3,7 @@
 import { CutPart, type SceneNode } from "../../../../../runtime/scene/node"
 import type { Edit, MoveEdit } from "../../../../../shared/source/edits"
 import { placeLanes, planLaneMove } from "../../../cuts/lane-move"
-import { isLooped } from "../../../elements/looped"
+import { isTimedByLoop } from "../../../elements/looped"
 import { displayName } from "../../../elements/names"
 import { isSwitchedOn } from "../../../lanes/state/lane-state"
 import { type Clip, keyOf, laneId } from "../../../lanes/tracks"
@@ -89,7 +89,7 @@ export function laneEdits(
   if (scene === undefined || away === 0) return undefined
   if (
     [...owners.keys()].some(
-      (owner) => isLooped(owner) || owner.source === undefined || keys.get(owner) !== keyOf(owner),
+      (owner) => isTimedByLoop(owner) || owner.source === undefined || keys.get(owner) !== keyOf(owner),
     )
   ) {
     notify("A loop's clips cannot change lanes. Use unroll to turn the loop into plain elements first.", "error")
