@@ -15,7 +15,18 @@ const GLANCE_BYTES = 4096
 export async function takeStamp(path: string, found: Stats): Promise<string> {
   if (!found.isFile()) return fileStamp(found)
   const glance = await glanceInto(await fileVersion(path, found)).catch(() => "unread")
-  return `${fileStamp(found)}-${glance}`
+  const mtimeMs = ownDates.get(placeOf(path, found)) ?? found.mtimeMs
+  return `${fileStamp({ size: found.size, mtimeMs })}-${glance}`
+}
+
+/** The dates of files in whose place a link to the same bytes was put, which are as old as another file. */
+const ownDates = new Map<string, number>()
+
+const placeOf = (path: string, { ino }: Stats) => `${ino} ${path}`
+
+/** While a path leads to `twin`, which holds the same bytes as `file` there, it is as old as that: nothing was replaced. */
+export function keepDate(path: string, file: Stats, twin: Stats): void {
+  ownDates.set(placeOf(path, twin), file.mtimeMs)
 }
 
 /** Thousands are asked for at once, and no program may open that many. */

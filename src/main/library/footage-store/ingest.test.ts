@@ -12,7 +12,6 @@ import {
   readlink,
   rename,
   rm,
-  stat,
   symlink,
   truncate,
   utimes,
@@ -21,7 +20,7 @@ import {
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest"
-import { fileStamp } from "../../../shared/media/stamp"
+import { mediaStamp } from "../media-stamp"
 import { ingest } from "./ingest"
 import { repairLink } from "./links"
 import { repairLinks } from "./relink"
@@ -105,12 +104,20 @@ test("a new file that would fill the disk waits until it is quiet, and no date k
   expect((await ingest(dir, now)).moved).toEqual(["endless.mp4"])
 })
 
-test("footage that was just imported doesn't seem changed once a link takes its place", async () => {
+test("footage doesn't seem changed once a link takes its place, until it is another take", async () => {
   await write("take.wav", "take one")
-  const imported = fileStamp(await stat(asset("take.wav")))
+  await write("copy.wav", "take one")
+  await utimes(asset("copy.wav"), 1000, 1000)
+  const stamps = () => Promise.all(["take.wav", "copy.wav"].map((path) => mediaStamp(asset(path))))
+  const [imported, copied] = await stamps()
   expect((await ingest(dir)).copied).toEqual(["take.wav"])
-  expect((await ingest(dir, now)).moved).toEqual(["take.wav"])
-  expect(fileStamp(await stat(asset("take.wav")))).toBe(imported)
+  expect((await ingest(dir, now)).moved).toContain("take.wav")
+  expect(await readlink(asset("copy.wav"))).toBe(await readlink(asset("take.wav")))
+  expect(await stamps()).toEqual([imported, copied])
+  await rm(asset("copy.wav"))
+  await write("copy.wav", "take two")
+  await ingest(dir, now)
+  expect(await stamps()).toEqual([imported, expect.not.stringMatching(copied!)])
 })
 
 test("the same bytes are stored once, and other bytes of the same id beside them", async () => {

@@ -7,6 +7,7 @@ import { filesBeingWritten } from "../../files/folders/open-files"
 import { ifMissing } from "../../files/if-missing"
 import { realFolder } from "../../files/paths"
 import { moveOver, removeStaleTemps, tempPath } from "../../files/writing/write-file"
+import { keepDate } from "../../media/take-stamp"
 import { TEXT_FILE } from "../../projects/source/tracked-files"
 import { assetsDir, libraryEntries } from "./library"
 import { canLinkIn, isTextFile, linksInto, placeCopy, replaceWithLink } from "./links"
@@ -125,7 +126,10 @@ async function keep(dir: string, abs: string, entry: Stats, stored: Map<string, 
   try {
     const { id, twin } = await idInStore(stored, await fileVersion(abs, entry))
     if (await hasChanged(abs, entry)) return STILL_WRITTEN
-    if (twin) return (await replaceWithLink(abs, twin)) ? undefined : "no link could be made here"
+    if (twin) {
+      keepDate(abs, entry, await lstat(twin))
+      return (await replaceWithLink(abs, twin)) ? undefined : "no link could be made here"
+    }
 
     const target = join(storeDir(dir), storeName(basename(abs), id))
     const takeBack = await addToStore(abs, target, entry.mode)
