@@ -32,6 +32,19 @@ test.each<[what: string, element: SceneNode, findings: string[]]>([
   ["that is as it should be", box({}), []],
   ["of no length", box({ end: 0 }), ["zero-duration: <rect> spans no frames"]],
   [
+    "that ends before its only child starts",
+    node("group", { end: 2 }, box({ start: 3 })),
+    ["never-visible: <rect> is scheduled entirely outside the window its parents play"],
+  ],
+  [
+    "of no length with a child",
+    node("group", { start: 1, end: 1 }, box({})),
+    [
+      "zero-duration: <group> spans no frames",
+      "never-visible: <rect> is scheduled entirely outside the window its parents play",
+    ],
+  ],
+  [
     "that nothing ends",
     box({ end: undefined }),
     [

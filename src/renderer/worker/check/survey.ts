@@ -121,26 +121,34 @@ function notDrawn(paint: SceneNode, holder: SceneNode): Finding {
 }
 
 function timingFindings(node: SceneNode, span: Span, plays: Range, shown: Range, window: Range): Finding[] {
-  const findings: Finding[] = []
+  const isWithin = plays.end <= window.end + EDGE
+  const sentences = [
+    strayDuration(node, span.end - span.start),
+    isWithin ? defaultLength(node, span, window.end - plays.end < 1 / frameRateOf(node)) : null,
+    clipTimeKeyframes(node, span),
+  ]
+  return [
+    ...unplayed(node, span, plays, shown),
+    ...sentences.flatMap((sentence) => (sentence ? warning("timing-warning", sentence, node) : [])),
+  ]
+}
+
+/** What has no time to play in. */
+function unplayed(node: SceneNode, span: Span, plays: Range, shown: Range): Finding[] {
   const frame = 1 / frameRateOf(node)
   const length = plays.end - plays.start
   if (node.tag === "audio" && length <= EDGE) {
     const sentence = `<audio> is shorter than half a frame, so it is dropped and nobody hears it. Give it an end of at least a frame (${round(frame)} s) after its start`
-    findings.push(warning("zero-duration", sentence, node))
-  } else if (node.tag !== "audio" && length < frame - 1e-9) {
-    findings.push(warning("zero-duration", `<${node.tag}> spans no frames`, node))
-  } else if (shown.end <= shown.start) {
-    const sentence = `<${node.tag}> is scheduled entirely outside the window its parents play`
-    findings.push({ ...warning("never-visible", sentence, node), ranges: [rounded(plays)] })
+    return [warning("zero-duration", sentence, node)]
   }
-  const isWithin = plays.end <= window.end + EDGE
-  const sentences = [
-    strayDuration(node, span.end - span.start),
-    isWithin ? defaultLength(node, span, window.end - plays.end < frame) : null,
-    clipTimeKeyframes(node, span),
-  ]
-  for (const sentence of sentences) if (sentence) findings.push(warning("timing-warning", sentence, node))
-  return findings
+  // A container plays from its first child on: one that starts behind the container's end is told of by itself.
+  if (CONTAINER_TAGS.has(node.tag) && length <= 0 && span.end > span.origin) return []
+  if (node.tag !== "audio" && length < frame - 1e-9) {
+    return [warning("zero-duration", `<${node.tag}> spans no frames`, node)]
+  }
+  if (shown.end > shown.start) return []
+  const sentence = `<${node.tag}> is scheduled entirely outside the window its parents play`
+  return [{ ...warning("never-visible", sentence, node), ranges: [rounded(plays)] }]
 }
 
 /** Transitions between clips that don't meet. One behind the last clip may wait for the next. */
