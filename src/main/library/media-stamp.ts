@@ -13,6 +13,7 @@ import { sha1 } from "../files/content/sums"
 import { ifMissing } from "../files/if-missing"
 import { probe } from "../media/probe"
 import { takeStamp } from "../media/take-stamp"
+import { framesAmong } from "./numbered-frames"
 
 export async function mediaStamp(path: string, known?: Stats): Promise<string> {
   const found = known ?? (await stat(path))
@@ -22,12 +23,9 @@ export async function mediaStamp(path: string, known?: Stats): Promise<string> {
   return beside.length > 0 ? `${own}-${await stampOfAll(beside)}` : own
 }
 
-const byNumber = new Intl.Collator("en", { numeric: true })
-
 /** The frames of a sequence, in order. */
 export async function framesIn(folder: string): Promise<string[]> {
-  const names = (await readdir(folder)).filter((name) => /\.(png|jpe?g|webp)$/i.test(name))
-  return names.sort(byNumber.compare).map((name) => join(folder, name))
+  return framesAmong(await readdir(folder)).map((name) => join(folder, name))
 }
 
 /** Whoever else waits for a disk has a turn in between. */

@@ -40,13 +40,15 @@ test("a src is known by what it is, and its stamp by the file", async () => {
     fps: 25,
   })
 
-  for (const name of ["f10.png", "f9.PNG", "notes.txt"]) await write(`project/assets/frames/${name}`)
+  for (const name of ["f10.png", "f9.PNG", "preview.png", "notes.txt"]) await write(`project/assets/frames/${name}`)
   expect((await resolveMedia(sources, "p", "frames")).info).toEqual({
     type: "sequence",
     hasAudio: false,
     frames: 2,
     frameFiles: [inFiles("project/assets/frames/f9.PNG"), inFiles("project/assets/frames/f10.png")],
   })
+  for (const name of ["f1 left.png", "f2 left.png"]) await write(`project/assets/left/${name}`)
+  expect((await resolveMedia(sources, "p", "left")).info).toMatchObject({ type: "sequence", frames: 2 })
   await mkdir(inFiles("project/assets/empty"))
   await expect(resolveMedia(sources, "p", "empty")).rejects.toThrow("empty is a folder with no numbered frames")
   const remote = "https://example.com/a.mp4"
