@@ -6,8 +6,8 @@ import { isRecord } from "../../../shared/is-record"
 import { readJson } from "../../files/content/json"
 import { sha1 } from "../../files/content/sums"
 import { ifMissing, ifUnreadable } from "../../files/if-missing"
-import { writeFileAtomic } from "../../files/writing/write-file"
 import { takeStamp } from "../take-stamp"
+import { keepInCache } from "../timeline/media-cache"
 import { envelopeOf } from "./envelope"
 import { findOffset, type SyncMeasure } from "./find-offset"
 
@@ -45,8 +45,7 @@ async function measureOnce(reference: string, clip: string, cached: string): Pro
   const kept = await readJson<unknown>(cached, null).catch(ifUnreadable(null))
   if (isMeasure(kept)) return kept
   const measure = await inTurn(() => measureFiles(reference, clip))
-  // A folder that can't be written to costs time, not the answer.
-  await writeFileAtomic(cached, JSON.stringify(measure)).catch(() => {})
+  await keepInCache(cached, JSON.stringify(measure))
   return measure
 }
 

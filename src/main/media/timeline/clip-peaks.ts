@@ -1,11 +1,10 @@
 import { readFile } from "node:fs/promises"
 import { ifUnreadable } from "../../files/if-missing"
-import { writeFileAtomic } from "../../files/writing/write-file"
 import { ffmpegFailure, outputAddress, streamOutputs } from "../ffmpeg"
 import { probe } from "../probe"
 import { FROM_SPAN_START } from "../sound/decode"
 import { eachSample, spanParts, trackOf } from "../sound/samples"
-import { cacheFile, cacheKey } from "./media-cache"
+import { cacheFile, cacheKey, keepInCache } from "./media-cache"
 import { type Asked, Together } from "./together"
 
 const PEAKS_RATE = 8000
@@ -22,7 +21,7 @@ export async function clipPeaks(projectDir: string, path: string, perSecond = 50
   if (kept) return kept
   const peaks = await waveforms.ask(path, { track, perSecond }).catch(() => undefined)
   if (!peaks?.length) return null
-  await writeFileAtomic(cached, peaks).catch(() => {})
+  await keepInCache(cached, peaks)
   return peaks
 }
 

@@ -2,13 +2,12 @@ import { readFile } from "node:fs/promises"
 import { groupBy } from "../../../shared/group-by"
 import type { ProbeResult } from "../../../shared/media/probe"
 import { ifUnreadable } from "../../files/if-missing"
-import { writeFileAtomic } from "../../files/writing/write-file"
 import { log } from "../../log/log"
 import { grabFrame } from "../frames/grab-frame"
 import { keyFrames } from "../frames/key-frames"
 import { nearTimes, type Pass, PNG_END, readPasses } from "../frames/passes"
 import { probe } from "../probe"
-import { cacheFile, cacheKey } from "./media-cache"
+import { cacheFile, cacheKey, keepInCache } from "./media-cache"
 import { type Asked, Together } from "./together"
 
 /** How thumbnails are made. Another name makes them all anew, when pictures are turned or coloured by other rules. */
@@ -33,7 +32,7 @@ export async function clipThumbnail(
   const isWhole = kept?.subarray(-PNG_END.length).equals(PNG_END)
   const png = isWhole ? kept : await newThumbnail(path, { time: at, earlyS, lateS, maxHeight })
   if (!png) return null
-  if (png !== kept) await writeFileAtomic(cached, png).catch(() => {})
+  if (png !== kept) await keepInCache(cached, png)
   return `data:image/png;base64,${png.toString("base64")}`
 }
 

@@ -1,6 +1,7 @@
 import { subscribe, unsubscribe } from "node:diagnostics_channel"
+import { utimesSync, writeFileSync } from "node:fs"
 import { chmod, copyFile, mkdir, mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { basename, join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { readLogs } from "../../log/log"
 import { ffmpeg } from "../ffmpeg"
@@ -130,6 +131,22 @@ test("whoever waits for a slow disk holds up no other one", async () => {
   })
   void together.ask(slow, "never")
   expect(await together.ask(files.path, "at once")).toBe("at once")
+})
+
+test("of all that was ever made of a project's films, the oldest goes", async () => {
+  const dir = join(files.path, "rendered often")
+  const thumbs = join(dir, ".pelmor/cache/thumbs")
+  await mkdir(thumbs, { recursive: true })
+  const old = Array.from({ length: 20_100 }, (_, i) => join(thumbs, `${i}.png`))
+  for (const path of old) writeFileSync(path, "")
+  for (const path of old.slice(500, 600)) utimesSync(path, 1000, 1000)
+  const film = await files.numbered("often.mp4", "25", 1)
+  const shown = await clipThumbnail(dir, film, 0)
+  await vi.waitUntil(async () => (await readdir(thumbs)).length === 20_000, { timeout: 20_000 })
+  const left = new Set(await readdir(thumbs))
+  expect(old.filter((path) => !left.has(basename(path))).length).toBe(101)
+  expect(old.slice(500, 600).some((path) => left.has(basename(path)))).toBe(false)
+  expect(await clipThumbnail(dir, film, 0)).toBe(shown)
 })
 
 test("the cache of several projects is measured and cleared, and nothing else is", async () => {
