@@ -5,6 +5,7 @@ import { exportShown, setCover, sourceDocked } from "../../layout/shell"
 import { scene, settled, type TestProject, testDisplay, testProject } from "../../project/test-project"
 import { followProject } from "./follow-project"
 import type { Player } from "./players/player"
+import { openScene } from "./players/scene-player"
 import { assetItem, type SourceItem } from "./source-item"
 import { sourceActive, sourceOf } from "./source-monitor"
 
@@ -92,10 +93,10 @@ test("keys are about it while it was at work last, but never on the Export page"
 test.each([
   ["stops at the end", 9.9, false, [1], [10, false]],
   ["repeats what is marked", 3.9, true, [1], [2.2, true]],
-  ["starts over behind the end", 10, false, [1], [0.3, true]],
-  ["plays backwards", 5, false, [-1], [4.7, true]],
+  ["starts over behind the end", 10, false, [1], [0.28, true]],
+  ["plays backwards", 5, false, [-1], [4.68, true]],
   ["goes faster with each press, up to four times", 1, false, [1, 1, 1, 1], [2.2, true]],
-  ["turns round at its own speed", 5, false, [1, 1, -1], [4.7, true]],
+  ["turns round at its own speed", 5, false, [1, 1, -1], [4.68, true]],
 ] as const)("%s", async (_name, from, loop, presses, expected) => {
   const source = sourceOf(opened.project)
   source.open(take("a"))
@@ -125,6 +126,31 @@ test.each([
   source.markOut()
   expect([source.fps(), source.marks()]).toEqual([fps, { out: 2 + 1 / fps }])
   project.dispose()
+})
+
+test("a scene shows each frame at its own time, and sounds on between them", async () => {
+  const { project, mounts } = testProject(() =>
+    node(
+      "stage",
+      {},
+      ...[25, 10].map((fps) => node("scene", { __source: `at ${fps}`, fps }, node("rect", { end: 9 }))),
+    ),
+  )
+  await project.load()
+  await settled()
+  const scenePlayer = openScene(project, "at 10", { onFrame() {}, onFail: expect.fail })
+  await settled()
+  const { host, media } = mounts.at(-1)!
+  const shown = [0.31, 0.35, 0.42].map((at) => {
+    scenePlayer.play(at, 1)
+    return [host.time(), vi.mocked(media.syncAudio).mock.lastCall![1]]
+  })
+  expect(shown).toEqual([
+    [0.3, 0.31],
+    [0.3, 0.35],
+    [0.4, 0.42],
+  ])
+  scenePlayer.close()
 })
 
 test("only one monitor plays", async () => {

@@ -1,4 +1,5 @@
 import { type Accessor, batch, createSignal } from "solid-js"
+import { shownFrame } from "../../../../shared/frame-rate"
 import { clamp } from "../../../../shared/numbers"
 import { previewMix } from "../../../host/sound/preview-mix"
 import { shuttleRate } from "../../actions/shuttle"
@@ -53,9 +54,11 @@ export function createSourcePlayback(
   let awaited: number | undefined
   let frame = 0
   const clock = createPlayClock(previewMix)
+  /** Where playback is. The playhead goes from frame to frame, as in the Program monitor. */
+  let position = 0
 
   function setTime(to: number): void {
-    moveTo(clamp(to, 0, duration()))
+    position = moveTo(clamp(to, 0, duration()))
     player()?.stand(time())
     bump()
   }
@@ -98,7 +101,7 @@ export function createSourcePlayback(
     const shown = player()
     if (!playing() || !shown) return
     const isBackward = rate() < 0
-    const to = time() + clock.passed(now, !isBackward) * rate()
+    const to = position + clock.passed(now, !isBackward) * rate()
     const { start, end } = loop() ? range() : { start: 0, end: duration() }
     const isOver = isBackward ? to <= start : to >= end
     if (isOver && (!loop() || start === end)) {
@@ -107,8 +110,11 @@ export function createSourcePlayback(
       return
     }
     if (isOver) setTime(isBackward ? end : start)
-    else moveTo(to)
-    shown.play(time(), rate())
+    else {
+      position = to
+      moveTo(shownFrame(to, fps()) / fps())
+    }
+    shown.play(position, rate())
     bump()
     frame = requestAnimationFrame(goOn)
   }

@@ -1,5 +1,5 @@
 import { type Accessor, createEffect, createSignal, on } from "solid-js"
-import { EDGE } from "../../../../shared/time"
+import { shownFrame } from "../../../../shared/frame-rate"
 import { previewMix } from "../../../host/sound/preview-mix"
 import { soloLanes } from "../../lanes/solo-lanes"
 import type { Picture } from "../picture/picture"
@@ -136,7 +136,7 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     if (frameAt(to) !== frameAt(time())) showFrame(frameAt(to))
   }
 
-  const frameAt = (time: number) => Math.floor(time * picture.fps() + EDGE)
+  const frameAt = (time: number) => shownFrame(time, picture.fps())
 
   /** At the frame's own time, as in an export: what moves would else be further on, by another bit each time. */
   function showFrame(number: number): void {

@@ -2,6 +2,7 @@
 
 import { drawScene } from "../../../../../runtime/draw/draw-scene"
 import { frameSize } from "../../../../../runtime/scene/frame-size"
+import { shownFrame } from "../../../../../shared/frame-rate"
 import type { EditorProject } from "../../../project/editor-project"
 import { completePicture } from "../../../project/picture/complete-picture"
 import type { PreviewMount } from "../../../project/picture/picture"
@@ -45,8 +46,17 @@ export function openScene(project: EditorProject, source: string, { onFrame, onF
     onFrame()
   }
 
-  function go(to: number, speed: number): void {
+  /** At the frame's own time, as on the Program monitor. The scene may have another rate than the one on the timeline. */
+  function frameStart(at: number): number {
+    const scene = project.picture.node(source)
+    const fps = scene && project.picture.sceneFps(scene)
+    return fps ? shownFrame(at, fps) / fps : at
+  }
+
+  function go(at: number, speed: number): void {
+    const to = frameStart(at)
     if (speed !== rate) shown?.setPlayback(speed !== 0, speed)
+    else if (to === time) return
     shown?.host.setDelta(speed === 0 ? 0 : Math.abs(to - time))
     shown?.host.setTime(to)
     time = to
