@@ -26,6 +26,23 @@ test.each([
   expect(await holesOf(await fileVersion(await damaged(path)))).toMatch(told)
 })
 
+test.each([
+  ["h264.mp4", "libx264"],
+  ["hevc.mov", "libx265"],
+])("zeros within a single large frame are told of in %s", async (name, codec) => {
+  const path = await files.make(name, ...FILM.slice(0, 4), "-frames:v", "1", "-vf", "noise=alls=90", "-c:v", codec)
+  expect(await holesOf(await fileVersion(path))).toBeUndefined()
+  expect(await holesOf(await fileVersion(await damaged(path)))).toMatch("at 0 s")
+})
+
+test("a camera's frames stay whole when they are put into another container with their zeros", async () => {
+  const grey = ["-f", "lavfi", "-i", "color=gray:s=1920x1080:r=25:d=0.2"]
+  const intra = ["-c:v", "libx264", "-pix_fmt", "yuv422p10le", "-x264-params", "avcintra-class=100"]
+  const path = await files.make("intra.mxf", ...grey, ...intra)
+  const copy = await files.make("intra.mp4", "-i", path, "-c", "copy")
+  expect(await holesOf(await fileVersion(copy))).toBeUndefined()
+})
+
 const SILENCE = ["-f", "lavfi", "-i", "anullsrc=d=5:r=48000", "-c:a", "pcm_s16le"]
 
 test.each([

@@ -17,6 +17,12 @@ const AT_ONCE = 16
 /** Samples that are kept as they are can be all zeros: silence, or a black picture. */
 const PLAIN = /^(pcm_|rawvideo|v210|v308|v408|v410|r210|r10k|ayuv|yuv4|wrapped)/
 
+/**
+ * These never write three zeros in a row, and what fills up a frame stands behind it. Only cameras that write whole pictures
+ * may fill up each of a frame's two fields.
+ */
+const ESCAPED = /^(h264|hevc) (?!.*Intra)/
+
 /** What of a film or sound is missing in its middle, as a sentence; nothing for a whole one. */
 export const holesOf = remember(async ({ path }: FileVersion): Promise<string | undefined> => {
   const file = await open(path)
@@ -38,7 +44,8 @@ async function damageIn(file: FileHandle, path: string): Promise<string | undefi
     const { at, end } = packet
     if (!places.some((place) => at <= place && place < end)) continue
     const goesOn = async () => (await isEmpty(file, end, EMPTY_START_BYTES)) && !isSilence(end)
-    if ((await isEmpty(file, at, EMPTY_START_BYTES)) || (await goesOn())) lost.push(packet)
+    const isTorn = async () => packet.isEscaped && !(await isEmpty(file, end - EMPTY_START_BYTES, EMPTY_START_BYTES))
+    if ((await isEmpty(file, at, EMPTY_START_BYTES)) || (await goesOn()) || (await isTorn())) lost.push(packet)
   }
   // Some containers are read on from where they make sense again.
   const next = packets.filter(({ at }) => at > places.at(-1)!).sort((a, b) => a.at - b.at)[0]
@@ -74,18 +81,23 @@ interface Packet {
   /** When it plays. */
   time: number
   isPlain: boolean
+  isEscaped: boolean
 }
 
 /** Where the file's packets lie. */
 async function packetsOf(path: string): Promise<Packet[]> {
-  const entries = "stream=index,codec_name:packet=stream_index,pts_time,pos,size"
+  const entries = "stream=index,codec_name,profile:packet=stream_index,pts_time,pos,size"
   const args = ["-v", "quiet", "-show_entries", entries, "-of", "json=c=1"]
   const { stdout } = await ffprobe(path, args, { timeoutMs: PROBE_TIMEOUT_MS })
   const { streams = [], packets = [] } = JSON.parse(stdout.toString()) as {
-    streams?: { index: number; codec_name?: string }[]
+    streams?: { index: number; codec_name?: string; profile?: string }[]
     packets?: { stream_index: number; pts_time?: string; pos?: string; size?: string }[]
   }
-  const plain = new Set(streams.filter(({ codec_name = "" }) => PLAIN.test(codec_name)).map(({ index }) => index))
+  const streamsOf = (kind: RegExp) =>
+    new Set(
+      streams.filter(({ codec_name, profile }) => kind.test(`${codec_name} ${profile}`)).map(({ index }) => index),
+    )
+  const [plain, escaped] = [streamsOf(PLAIN), streamsOf(ESCAPED)]
   return packets
     .filter(({ pts_time, pos }) => pts_time && pos)
     .map(({ stream_index, pts_time, pos, size }) => ({
@@ -93,5 +105,6 @@ async function packetsOf(path: string): Promise<Packet[]> {
       end: Number(pos) + Number(size),
       time: Number(pts_time),
       isPlain: plain.has(stream_index),
+      isEscaped: escaped.has(stream_index),
     }))
 }
