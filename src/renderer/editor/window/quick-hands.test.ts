@@ -1,3 +1,4 @@
+import { join } from "node:path"
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest"
 import { seeded } from "../../../main/edit/test-random"
 import { pressKeys } from "./test-editor"
@@ -85,5 +86,36 @@ describe("where each answer of the main process takes a while,", () => {
     const marked = await times()
     // Each takes half a second to come.
     expect(Math.max(...marked) - Math.min(...marked)).toBeLessThan(0.5)
+  })
+
+  test("what is dropped right after an edit meets the clips that this made", async () => {
+    const { page } = hands
+    await hands.play(["click 3.2 ruler"])
+    await page.click('nav [aria-label="Effects"]')
+    await page.type('[aria-label="Search effects"]', "blur")
+    await page.$eval('[aria-label="Search effects"]', (field) => (field as HTMLElement).blur())
+    await page.$eval('[data-row][draggable="true"]', (row) =>
+      row.dispatchEvent(new DragEvent("dragstart", { dataTransfer: new DataTransfer() })),
+    )
+    const clip = await page.waitForSelector('[aria-label="Timeline"] [data-tip^="talk.mp4  2.00-4.00s"]')
+    const { x, y, width, height } = (await clip!.boundingBox())!
+    const session = await page.createCDPSession()
+    async function drop(part: number, what: { items?: { mimeType: string; data: string }[]; files?: string[] }) {
+      const data = { items: [], ...what, dragOperationsMask: 1 }
+      const place = { x: x + width * part, y: y + height * 0.7 }
+      for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+        await session.send("Input.dispatchDragEvent", { type, ...place, data })
+      }
+    }
+    const clips = () =>
+      page.evaluate(() => {
+        const shown = __pelmorEditor.project()!.picture.scene()!.childrenOf("video")
+        return shown.map(({ props, children }) => [props.start, ...children.map(({ tag }) => tag)].join(" "))
+      })
+    await pressKeys(page, "Control+b")
+    await drop(0.9, { items: [{ mimeType: "application/x-pelmor-effect", data: "effect.blur" }] })
+    await drop(0.1, { files: [join(process.env.HOME!, "film/assets/talk.mp4")] })
+    await vi.waitFor(async () => expect(await clips()).toHaveLength(10))
+    expect(await clips()).toContain("3.2 effect")
   })
 })

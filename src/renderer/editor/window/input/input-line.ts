@@ -2,12 +2,12 @@ import { isSettled, settled } from "../../actions/in-turn"
 import { currentProject } from "../../commands/command"
 import type { EditorProject } from "../../project/editor-project"
 import { isLeftToBrowser, isStep, needsFilm } from "./needs-film"
-import { enterText, isTextField, playAgain } from "./play-again"
+import { enterText, isTextField, keepDropped, playAgain } from "./play-again"
 import { type TypedAhead, typeAhead } from "./typed-ahead"
 
 const HEARD = [
   ...["keydown", "keyup", "pointerdown", "pointermove", "pointerup", "pointercancel"],
-  ...["click", "dblclick", "auxclick", "contextmenu"],
+  ...["click", "dblclick", "auxclick", "contextmenu", "drop"],
 ]
 
 /** What a hand did, and where the playhead was if it moved by itself. */
@@ -45,6 +45,7 @@ function hear(event: KeyboardEvent | MouseEvent): void {
   if (line.length === 0 && isSettled(project.edits)) return
   event.stopImmediatePropagation()
   event.preventDefault()
+  if (event instanceof DragEvent) keepDropped(event)
   if (!stepAhead(event, project) && isHeldKey(event)) return
   const time = project.playhead.playing() ? project.playhead.time() : undefined
   line.push({ event, time, typed: catchTyped(event) })

@@ -24,7 +24,7 @@ export function needsFilm(event: KeyboardEvent | MouseEvent, project: EditorProj
   if (!(target instanceof Element)) return false
   // The press before it went to the browser.
   if (/click$/.test(type)) return target.closest(MOVED_BY_BROWSER) !== null
-  if (type !== "pointerdown") return false
+  if (type !== "pointerdown" && type !== "drop") return false
   // Who is typing there already goes on.
   return !target.closest(BESIDE_FILM) && !(isTyping(target) && target === focused())
 }
@@ -53,5 +53,6 @@ const bindingOf = (event: KeyboardEvent, project: EditorProject): Binding | unde
 
 export function isLeftToBrowser({ type, target, buttons }: Event & { buttons?: number }): boolean {
   if (type === "pointermove" && buttons === 0) return true
+  if (type === "drop") return isTyping(target)
   return type.startsWith("pointer") && target instanceof Element && target.closest(MOVED_BY_BROWSER) !== null
 }

@@ -15,6 +15,15 @@ export function playAgain(event: KeyboardEvent | MouseEvent): void {
   else point(event)
 }
 
+/** What is dropped can be read only while that happens. */
+export function keepDropped(event: DragEvent): void {
+  const { types, files } = event.dataTransfer!
+  const kept = new DataTransfer()
+  for (const type of types) if (type !== "Files") kept.setData(type, event.dataTransfer!.getData(type))
+  for (const file of files) kept.items.add(file)
+  Object.defineProperty(event, "dataTransfer", { value: kept })
+}
+
 /** Writes into the field that has the focus. */
 export function enterText(text: string): void {
   if (isTextField(document.activeElement)) document.execCommand("insertText", false, text)
