@@ -6,7 +6,7 @@ import { captionsOf } from "./captions-of"
 
 /**
  * Captions that are left with nothing to follow would keep the scene from rendering: they go with their clip, and so do
- * layers that are left empty.
+ * layers and groups that are left empty.
  */
 export function leftBehind(
   edits: readonly Edit[],
@@ -26,15 +26,17 @@ export function leftBehind(
   ]
 }
 
-/** The layers that lose all their clips, those within others first. */
+const holdsClips = (node: SceneNode | undefined): node is SceneNode => node?.tag === "sequence" || node?.tag === "group"
+
+/** The layers and groups that lose all their clips, those within others first. */
 function emptied(gone: ReadonlySet<SceneNode>, edits: readonly Edit[]): SceneNode[] {
   const taking = new Set(edits.flatMap((edit) => ("parent" in edit ? edit.parent : [])))
-  const isEmptied = (layer: SceneNode) => !taking.has(layer.source ?? "") && layer.nodeChildren().every(goes)
+  const isEmptied = (holder: SceneNode) => !taking.has(holder.source ?? "") && holder.nodeChildren().every(goes)
   const goes = (clip: SceneNode): boolean =>
-    gone.has(clip instanceof CutPart ? clip.cut : clip) || (clip.tag === "sequence" && isEmptied(clip))
-  const layers = new Set<SceneNode>()
+    gone.has(clip instanceof CutPart ? clip.cut : clip) || (holdsClips(clip) && isEmptied(clip))
+  const holders = new Set<SceneNode>()
   for (const { parent } of gone) {
-    for (let at = parent; at?.tag === "sequence" && !layers.has(at); at = at.parent) layers.add(at)
+    for (let at = parent; holdsClips(at) && !holders.has(at); at = at.parent) holders.add(at)
   }
-  return [...layers].filter((layer) => layer.source !== undefined && !gone.has(layer) && isEmptied(layer))
+  return [...holders].filter((holder) => holder.source !== undefined && !gone.has(holder) && isEmptied(holder))
 }
