@@ -64,6 +64,24 @@ test("a time that was written in milliseconds is its frame, and none is behind t
   expect(project.playhead.time()).toBe(4)
 })
 
+test("the playhead goes back to where it was with the end of the scene, unless it has gone elsewhere since", async () => {
+  const timesWith = async (...lengths: number[]) => {
+    const times: number[] = []
+    for (length of lengths) {
+      await opened.tell("project:changed", "film")
+      times.push(project.playhead.time())
+    }
+    return times
+  }
+  project.playback.setTime(9)
+  expect(await timesWith(4, 0, 4, 10)).toEqual([4, 0, 0, 9])
+  expect(await timesWith(4, 12)).toEqual([4, 4])
+  project.playback.setTime(3)
+  expect(await timesWith(10, 0)).toEqual([3, 0])
+  project.playback.setTime(0)
+  expect(await timesWith(10)).toEqual([0])
+})
+
 test("an empty scene doesn't play", () => {
   const empty = testProject(() => scene({}))
   empty.project.playback.play()

@@ -50,17 +50,28 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
   let position = 0
   let sinceFrame = 0
   let goal: number | null = null
+  /** How long the scene was when it was last on show. */
+  let length = 0
+  createEffect(() => {
+    length = duration()
+  })
+  /** Where the playhead was until the scene, which was that long, got too short for it. */
+  let left: { time: number; length: number } | null = null
   createStandBy(playhead, picture)
   createEffect(
     on(
       () => scene()?.source,
-      () => time() > duration() && setTime(duration()),
+      (shown, last) => {
+        if (shown !== last) left = null
+        if (time() > duration()) setTime(duration())
+      },
       { defer: true },
     ),
   )
 
   const setTime = (to: number) => {
     goal = null
+    left = null
     moveTo(picture.snap(to))
   }
 
@@ -90,6 +101,7 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
     // Behind the last frame nothing is left to play.
     if (speed > 0 && frameAt(time()) >= frameAt(end) - 1) setTime(start)
     if (speed < 0 && frameAt(time()) <= frameAt(start)) setTime(end)
+    left = null
     playhead.setPlaying(true)
     previewMix.resume()
     mount()?.setPlayback(true, speed)
@@ -177,7 +189,13 @@ export function createPlayback({ playhead, picture, view, timeline }: PlaybackPa
       const shown = mount()
       shown?.host.setTime(time())
       if (playing()) shown?.setPlayback(true, rate())
-      if (goal !== null || time() > duration()) setTime(goal ?? duration())
+      if (goal !== null) setTime(goal)
+      else if (left?.length === duration()) setTime(left.time)
+      else if (time() > duration()) {
+        const from = left ?? { time: time(), length }
+        setTime(duration())
+        left = from
+      }
     },
   }
 }
