@@ -12,13 +12,9 @@ type Successors = Map<string | undefined, string | undefined>
  */
 export function successorsOf(last: World, next: World): (source: string) => string | undefined {
   const known = new Map<string, Successors>()
-  let keyed: ReturnType<typeof sourcesOfKeyed> | undefined
+  const renumbered = numbersIn(next.root)
   return (source) => {
-    if (keyIn(idOf(source)) !== undefined) {
-      keyed ??= sourcesOfKeyed(next)
-      const [only, ...others] = keyed.get(unnumbered(source)) ?? []
-      return others.length === 0 ? (only ?? source) : source
-    }
+    if (keyIn(idOf(source)) !== undefined) return renumbered(source)
     const { written, uses } = splitDrawn(source)
     const [were, are] = [last.drawnBy(written), next.drawnBy(written)]
     // Where none has come or gone, what looks otherwise was only changed.
@@ -29,11 +25,19 @@ export function successorsOf(last: World, next: World): (source: string) => stri
   }
 }
 
-const sourcesOfKeyed = ({ root }: World) =>
-  groupBy(
-    [...root.walk()].flatMap(({ keyed, source }) => (keyed && source !== undefined ? source : [])),
-    unnumbered,
-  )
+/** Leads from an element with a computed id to its address under this node, whatever number it had. */
+export function numbersIn(root: SceneNode): (source: string) => string {
+  let keyed: Map<string, string[]> | undefined
+  return (source) => {
+    if (keyIn(idOf(source)) === undefined) return source
+    keyed ??= groupBy(
+      [...root.walk()].flatMap((node) => (node.keyed && node.source !== undefined ? node.source : [])),
+      unnumbered,
+    )
+    const [only, ...others] = keyed.get(unnumbered(source)) ?? []
+    return others.length === 0 ? (only ?? source) : source
+  }
+}
 
 /** What somebody is dragging is told by its words alone. */
 function matched(were: readonly SceneNode[], are: readonly SceneNode[]): Successors {

@@ -4,6 +4,7 @@ import { type Edit, LOCAL_STATE_ATTRS } from "../../../../shared/source/edits"
 import type { LaneState, TracksView } from "../../lanes/tracks"
 import type { Main } from "../main"
 import type { Picture } from "../picture/picture"
+import { numbersIn } from "../picture/successors"
 
 type ViewProps = Record<string, unknown>
 
@@ -44,10 +45,15 @@ export function createViewState(id: string, main: Main, { scene }: Pick<Picture,
 
   /** Of one scene's lanes only, so that nothing else of the view wakes who shows them. */
   const written = createMemo(() => elements()[scene()?.source ?? ""]?.tracks)
-  const tracks = (): TracksView => {
+  const tracks = createMemo((): TracksView => {
     const now = written()
-    return isRecord(now) ? now : {}
-  }
+    if (!isRecord(now)) return {}
+    const { links }: TracksView = now
+    const shown = links && scene()
+    if (!shown) return now
+    const current = numbersIn(shown)
+    return { ...now, links: links.map((group) => group.map(current)) }
+  })
 
   function setTracks(patch: TracksView): void {
     const source = scene()?.source
