@@ -1,4 +1,4 @@
-import { type JSX, Show } from "solid-js"
+import { createEffect, type JSX, on, Show } from "solid-js"
 import { CutPart } from "../../../../runtime/scene/node"
 import { insertText } from "../../actions/text/new-text"
 import { displayName, partLabel, tagIcon } from "../../elements/names"
@@ -33,6 +33,12 @@ export function LayersPanel(props: { project: EditorProject }) {
     layers.turn(row.node)
   }
 
+  /** What is picked on the timeline or the picture is found here, too. */
+  function showRow(scrollTo: (row: number) => void, source: string | undefined): void {
+    const at = layers.rows().findIndex(({ node }) => node.source === source)
+    if (source && at >= 0) scrollTo(at)
+  }
+
   return (
     <>
       <HeadActions>
@@ -47,6 +53,7 @@ export function LayersPanel(props: { project: EditorProject }) {
         rows={layers.rows()}
         keyOf={({ key }) => key}
         rowPx={ROW_PX}
+        ref={(scrollTo) => createEffect(on(project.selection.sources, (sources) => showRow(scrollTo, sources.at(-1))))}
         onKeyDown={press}
       >
         {(row) => <Row row={row()} project={project} layers={layers} />}
