@@ -8,6 +8,7 @@ export function CommandButton(props: {
   command: string
   icon?: IconName
   iconSize?: number
+  fill?: boolean
   /** Says more than the command's name. */
   tip?: string
 }) {
@@ -16,6 +17,7 @@ export function CommandButton(props: {
     <IconButton
       icon={props.icon ?? command().icon!}
       iconSize={props.iconSize}
+      fill={props.fill}
       label={labelOf(command())}
       tip={props.tip}
       keys={keysOf(props.command)}

@@ -59,6 +59,7 @@ export function PreviewTransport(props: { project: EditorProject }) {
               command={command}
               icon={isPlaying(command) ? "pause" : icon}
               iconSize={command === "play.toggle" ? 20 : 18}
+              fill={command === "play.toggle" && !isPlaying(command)}
             />
           )}
         </For>
