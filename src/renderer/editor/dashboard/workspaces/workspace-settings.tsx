@@ -9,6 +9,7 @@ import { Dialog } from "../../ui/dialog/dialog"
 import { NameBox } from "../../ui/fields/text/name-box"
 import { PathText } from "../../ui/lists/path-text"
 import { attempt, notify } from "../../ui/toast"
+import { homePath, listing } from "../projects"
 import { Accounts } from "./accounts"
 import { IconPicker } from "./icon-picker"
 import { IdentityEditor } from "./identity-editor"
@@ -147,7 +148,7 @@ function Naming(props: { workspace: WorkspaceDetail; reread: () => unknown }) {
       />
       <span>Folder</span>
       <div class={styles.folder}>
-        <PathText path={props.workspace.dir} />
+        <PathText path={homePath(props.workspace.dir, listing()?.home)} tip={props.workspace.dir} />
         <Button kind="quiet" onClick={() => attempt(() => bridge.invoke("app:open-path", props.workspace.dir))}>
           Open
         </Button>

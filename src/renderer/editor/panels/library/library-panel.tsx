@@ -229,6 +229,7 @@ function Files(props: { panel: Panel }) {
         when={isList()}
         fallback={
           <LongList
+            class={styles.cards}
             label="Files"
             role="listbox"
             onKeyDown={press}
