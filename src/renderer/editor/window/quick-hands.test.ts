@@ -1,5 +1,4 @@
 import { join } from "node:path"
-import { setTimeout as sleep } from "node:timers/promises"
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest"
 import { seeded } from "../../../main/edit/test-random"
 import { pressKeys } from "./test-editor"
@@ -77,11 +76,7 @@ describe("where each answer of the main process takes a while,", () => {
     const { page } = hands
     await hands.play([])
     await page.evaluate(() => __pelmorEditor.project()!.playback.play())
-    for (let i = 0; i < 3; i++) {
-      await pressKeys(page, "m")
-      // A frame is marked once.
-      await sleep(60)
-    }
+    for (let i = 0; i < 3; i++) await pressKeys(page, "m")
     const times = () =>
       page.evaluate(() => {
         const markers = __pelmorEditor.project()!.picture.scene()!.childrenOf("marker")

@@ -50,15 +50,12 @@ export const goToNext = (project: EditorProject) =>
 export const goToPrevious = (project: EditorProject) =>
   goToMarker(project, previousMarker(markersOf(project.picture), project.playhead.time(), project.picture.fps()))
 
-/** Where one is already, a second would only hide it. */
-export async function addMarker(project: EditorProject): Promise<void> {
-  const { picture, playhead, edits } = project
+export async function addMarker({ picture, playhead, edits }: EditorProject): Promise<void> {
   const parent = picture.scene()?.source
   if (!parent) {
     notify("Nothing to mark. Open a scene first.", "error")
     return
   }
-  if (hasMarkerHere(project)) return
   const time = writtenFrame(playhead.time(), picture.fps())
   await edits.write([{ kind: "insert", parent, tag: "marker", props: { time } }], undefined, "Add Marker")
 }
