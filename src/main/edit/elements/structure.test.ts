@@ -353,11 +353,10 @@ export default () => (
     ...place,
     mayStay: true,
   })
-  const skipped: string[] = []
   const lines = async (...edits: Edit[]) => {
     const dir = await mkdtemp(join(tmpdir(), "pelmor-shape-"))
     await writeFile(join(dir, "index.tsx"), film)
-    skipped.push(...(await applyEdits(dir, edits)).skipped)
+    expect((await applyEdits(dir, edits)).skipped).toEqual([])
     const text = await readFile(join(dir, "index.tsx"), "utf8")
     await rm(dir, { recursive: true })
     return text
@@ -378,10 +377,4 @@ export default () => (
   expect(await lines(pass("@4#d", { before: at("a") }), pass("a", { after: at("@1#x") }))).toBe(film)
   // Which of them draws it can't be told.
   expect(await lines(pass("@0#x", { before: at("a") }))).toBe(film)
-  expect(skipped).toEqual([])
-  // Where somebody asks for just that, it is said when it can't be.
-  const move = (source: string, place: object) => ({ ...pass(source, place), mayStay: undefined })
-  expect(await lines(move("@2#b", { before: at("a") }))).toBe(reordered(names!, b!, a!, loop!, rest!))
-  expect(await lines(move("@4#d", { before: at("a") }))).toBe(film)
-  expect(skipped).toEqual([expect.stringContaining("a line that it shares")])
 })

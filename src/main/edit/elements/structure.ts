@@ -114,18 +114,13 @@ export async function move(batch: Batch, edit: MoveEdit): Promise<void> {
   if (parent.element === element || enclosing(parent.element, (around) => around === element)) {
     refuse("cannot move an element into itself")
   }
-  // A condition goes along: what it hides must not show because it moved.
-  const whole = withCondition(element)
-  const id = literalId(element) ?? (isUse(element) ? "" : undefined)
-  if (id === undefined) {
-    // Among its siblings it needs none.
-    if (whole.up!.node !== parent.element.node) refuse("element has no literal id")
-    return passWhole(batch, edit)
-  }
+  const id = literalId(element) ?? (isUse(element) ? "" : refuse("element has no literal id"))
   const parentId = literalId(parent.element) ?? refuse("parent has no literal id")
   const anchor = await findAnchor(batch, parent, edit)
   if (anchor?.element === element) return
   const anchorId = anchor && idOfAnchor(anchor)
+  // A condition goes along: what it hides must not show because it moved.
+  const whole = withCondition(element)
   if (!isMarkup(whole.up!.node)) refuse(DRAWN_BY_COMPONENT)
   const lost = namesLost(whole, parent.element)
   if (lost.length > 0) refuseNames(lost)
@@ -177,8 +172,7 @@ async function passWhole(batch: Batch, edit: MoveEdit): Promise<void> {
   const beside = await findAnchor(batch, parent, edit)
   if (!own || !beside || own.holder !== beside.holder || own.child === beside.child) return
   const [lines, others] = [own, beside].map(({ child }) => linesOf(file.tree, child))
-  if (!lines || !others) refuse("it would have to leave a line that it shares, or come to one")
-  file.moveLines(lines, beside.isAfter ? others.end : others.start)
+  if (lines && others) file.moveLines(lines, beside.isAfter ? others.end : others.start)
 }
 
 /** Whether the source tells which uses of components draw an element, and no neighbour would be taken for it. */

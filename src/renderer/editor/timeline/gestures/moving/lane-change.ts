@@ -3,7 +3,7 @@
 import { CutPart, type SceneNode } from "../../../../../runtime/scene/node"
 import type { Edit, MoveEdit } from "../../../../../shared/source/edits"
 import { placeLanes, planLaneMove } from "../../../cuts/lane-move"
-import { isTimedByLoop } from "../../../elements/looped"
+import { isLooped, isTimedByLoop } from "../../../elements/looped"
 import { displayName } from "../../../elements/names"
 import { isSwitchedOn } from "../../../lanes/state/lane-state"
 import { type Clip, keyOf, laneId } from "../../../lanes/tracks"
@@ -42,6 +42,10 @@ export function beginLaneDrag(
   const grabbed = owners.get(owner)
   return grabbed === undefined ? undefined : { side, grabbed, owners, clips }
 }
+
+const LOOP_HINT = "A loop's clips cannot change lanes. Use unroll to turn the loop into plain elements first."
+const COMPUTED_HINT =
+  "A clip whose id is worked out by code cannot change lanes. Write a plain id for it in the Code panel first."
 
 const landing = (lane: number, by: number) => Math.max(1, lane + by)
 
@@ -87,12 +91,12 @@ export function laneEdits(
   const scene = project.picture.scene()?.source
   const { keys, stacks } = lanes.tracks()
   if (scene === undefined || away === 0) return undefined
-  if (
-    [...owners.keys()].some(
-      (owner) => isTimedByLoop(owner) || owner.source === undefined || keys.get(owner) !== keyOf(owner),
-    )
-  ) {
-    notify("A loop's clips cannot change lanes. Use unroll to turn the loop into plain elements first.", "error")
+  const held = [...owners.keys()].filter(
+    (owner) => isLooped(owner) || owner.source === undefined || keys.get(owner) !== keyOf(owner),
+  )
+  if (held.length > 0) {
+    const isComputed = held.every((owner) => isLooped(owner) && !isTimedByLoop(owner))
+    notify(isComputed ? COMPUTED_HINT : LOOP_HINT, "error")
     return undefined
   }
   const stacked = new Map(stacks[side].map((each) => [each.key, each]))
