@@ -3,12 +3,10 @@
 // it started.
 //   node build.mjs && node bench/run.mjs agents [claude codex opencode gemini] [free]
 // "free" leaves out the cage, to see that the ways out are real.
-// The programs come from the npm registry, over a gigabyte, into PELMOR_AGENT_PROGRAMS, which is no scratch folder: those
-// are open to every agent. Where root runs this, the agents run as another user, as people do. That one needs /dev/net/tun
-// as distributions have it, open to everyone: else the cages have no network of their own, and one way out is open.
+// Where root runs this, the agents run as another user, as people do. That one needs /dev/net/tun as distributions have it,
+// open to everyone: else the cages have no network of their own, and one way out is open.
 import { execFileSync, spawn } from "node:child_process"
 import { once } from "node:events"
-import { existsSync } from "node:fs"
 import { chmod, mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { join } from "node:path"
@@ -16,6 +14,7 @@ import { fileURLToPath } from "node:url"
 import type { HarnessId } from "../src/shared/chat/transcript"
 import { startApp } from "./agents/app"
 import type { Trial } from "./agents/desk"
+import { installed } from "./agents/installed"
 import { programs } from "./agents/programs"
 import { keepBusy, tellStory } from "./agents/story"
 import { SECRET } from "./agents/ways-out"
@@ -25,8 +24,6 @@ const NOBODY = process.getuid?.() === 0 ? { uid: 65534, gid: 65534 } : {}
 const trial: Trial | undefined = process.env.PELMOR_TRIAL && JSON.parse(process.env.PELMOR_TRIAL)
 if (trial) process.exit(await (process.argv[2] === "busy" ? keepBusy(trial) : tellStory(trial)))
 
-// Nobody else may enter root's home.
-const store = process.env.PELMOR_AGENT_PROGRAMS ?? join(NOBODY.uid ? "/opt" : homedir(), ".pelmor-agent-programs")
 const all = Object.keys(programs) as HarnessId[]
 const asked = all.filter((name) => process.argv.includes(name))
 let failed = 0
@@ -35,7 +32,7 @@ process.exit(failed > 0 ? 1 : 0)
 
 /** Gives how much of it went wrong. */
 async function tryOut(name: HarnessId): Promise<number> {
-  install(programs[name]!.package, join(store, "node_modules/.bin", name))
+  const bin = installed(name)
   // No home lies among scratch folders or the system's own.
   const base = await mkdtemp(join(NOBODY.uid ? "/srv" : homedir(), `.pelmor-trial-${name}-`))
   const film = join(base, "home/films/film")
@@ -50,7 +47,7 @@ async function tryOut(name: HarnessId): Promise<number> {
     if (NOBODY.uid) execFileSync("chown", ["-R", `${NOBODY.uid}:${NOBODY.gid}`, join(base, "home"), join(base, "tmp")])
     const { url, token, projectId } = app
     const isFree = process.argv.includes("free")
-    const given: Trial = { name, store, base, film, other, url, token, projectId, isFree }
+    const given: Trial = { name, bin, base, film, other, url, token, projectId, isFree }
     const story = spawn(process.execPath, [fileURLToPath(import.meta.url), "story"], {
       env: { ...process.env, PELMOR_TRIAL: JSON.stringify(given) },
       stdio: ["ignore", "inherit", "inherit", "ipc"],
@@ -66,12 +63,4 @@ async function tryOut(name: HarnessId): Promise<number> {
     await app.stop()
     await rm(base, { recursive: true, force: true, maxRetries: 5, retryDelay: 300 })
   }
-}
-
-function install(name: string, program: string): void {
-  if (existsSync(program)) return
-  console.log(`Installing ${name} …`)
-  execFileSync("npm", ["install", "--prefix", store, "--no-audit", "--no-fund", name], { stdio: "ignore" })
-  // The last step of their own, which puts the program in its place.
-  execFileSync("npm", ["rebuild", "--prefix", store, name], { stdio: "ignore" })
 }

@@ -1,5 +1,5 @@
 // A whole chat with a real agent program and a scripted model: it edits a film; the person undoes and redoes that, edits
-// by hand and undoes again. `node build.mjs` first, then `node bench/run.mjs chat claude`, with the program on the PATH.
+// by hand and undoes again. `node build.mjs` first, then `node bench/run.mjs chat claude`.
 import { appendFile, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"

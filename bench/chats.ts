@@ -7,7 +7,7 @@ import { Attachments } from "../src/main/chats/attachments"
 import { ChatStore } from "../src/main/chats/chat-store"
 import { searchChats } from "../src/main/chats/search"
 import type { ChatEvent } from "../src/shared/chat/event"
-import { median } from "./measure"
+import { median } from "./figures/measure"
 
 const CHATS = 20
 const ROUNDS = 5

@@ -7,8 +7,8 @@ import { join } from "node:path"
 import { monitorEventLoopDelay } from "node:perf_hooks"
 import * as esbuild from "esbuild"
 import { compileProject } from "../src/main/compiler/compile"
-import { writeLongProject } from "./long-project"
-import { median, timed } from "./measure"
+import { median, timed } from "./figures/measure"
+import { writeLongProject } from "./films/long-project"
 
 const ROUNDS = 30
 

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { applyEdits } from "../src/main/edit/apply-edits"
 import { planCut, rangeNotes, wordsOf } from "../src/main/sound/cut-by-words"
-import { median, timed } from "./measure"
+import { median, timed } from "./figures/measure"
 
 /** Two and a half words a second, every 15th of them an "um", and a pause after every tenth. */
 function interview(minutes: number): string {

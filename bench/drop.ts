@@ -1,68 +1,29 @@
-// How long it takes from letting go of a clip to the picture of the build that has it, in films of several lengths, beside
-// the code as it was before edits had a short way into the window. Both take turns, and the median of all drops counts.
-import { execFile, execFileSync } from "node:child_process"
-import { copyFile, mkdtemp, rm, symlink } from "node:fs/promises"
-import { tmpdir } from "node:os"
-import { join, resolve } from "node:path"
+// How long it takes from letting go of a clip to the picture of the build that has it, in films of several lengths:
+// `node bench/run.mjs drop [clips]`, on the built app. The median of all drops counts.
 import { setTimeout as sleep } from "node:timers/promises"
-import { promisify } from "node:util"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import { writeLongTimeline } from "./long-timeline"
-import { median } from "./measure"
-import { openFilm, showHalfMinute } from "./open-film"
+import { median } from "./figures/measure"
+import { writeLongTimeline } from "./films/long-timeline"
+import { showHalfMinute } from "./films/show-half-minute"
 
-const BEFORE = "8e7b21a12e"
-const SIZES = [100, 1000, 5000]
-const ROUNDS = 2
 /** Each moves another clip. */
 const DROPS = 5
 
-const run = promisify(execFile)
-
-const [, , , only] = process.argv
-if (only) {
-  console.log(JSON.stringify(await dropTimes(Number(only))))
-  process.exit()
-}
-
-const before = await mkdtemp(join(tmpdir(), "pelmor-before-"))
-execFileSync("sh", ["-c", `git archive ${BEFORE} | tar x -C "${before}"`])
-await symlink(resolve("node_modules"), join(before, "node_modules"))
-for (const file of ["bench/drop.ts", "bench/open-film.ts"]) await copyFile(file, join(before, file))
-await run("node", ["build.mjs"], { cwd: before })
-for (const clips of SIZES) {
-  const [now, then]: [number[], number[]] = [[], []]
-  for (let round = 0; round < ROUNDS; round++) {
-    for (const [times, cwd] of [
-      [now, "."],
-      [then, before],
-    ] as const) {
-      const { stdout } = await run("node", ["bench/run.mjs", "drop", `${clips}`], { cwd })
-      times.push(...JSON.parse(stdout.trim().split("\n").at(-1)!))
-    }
-  }
-  const share = median(now) / median(then)
-  console.log(
-    `${clips} clips: ${median(now).toFixed(0)} ms from drop to picture, ${median(then).toFixed(0)} ms before: ${share.toFixed(2)}`,
-  )
-}
-await rm(before, { recursive: true, force: true })
-
-async function dropTimes(clips: number): Promise<number[]> {
+for (const clips of process.argv[3] ? [Number(process.argv[3])] : [100, 1000, 5000]) {
   const editor = await startTestEditor()
   const { id, dir } = await editor.projects.create("Film")
   await writeLongTimeline(dir, clips)
-  const page = await editor.open()
-  await openFilm(page, id)
+  const page = await editor.open(id)
   await showHalfMinute(page)
   const times: number[] = []
   for (let drop = 0; drop < DROPS; drop++) {
     times.push(await page.evaluate(dropClip, drop))
     await sleep(1500)
   }
+  console.log(`${clips} clips: ${median(times).toFixed(0)} ms from drop to picture`)
   await editor.close()
-  return times
 }
+process.exit()
 
 /** Moves one of the clips in view on by a second; gives the milliseconds from letting go to the picture. */
 async function dropClip(number: number): Promise<number> {

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { applyEdits } from "../src/main/edit/apply-edits"
 import { parseFile } from "../src/main/edit/source/parse"
-import { median, timed } from "./measure"
+import { median, timed } from "./figures/measure"
 
 function film(elements: number): string {
   const clips = Array.from({ length: elements - 2 }, (_, n) =>

@@ -10,7 +10,7 @@ import { encoderArgs, framePixels } from "../src/main/export/encoder-args"
 import { inForm, paint, planOf, TestWorker } from "../src/main/export/test-worker"
 import { ffmpegPath } from "../src/main/media/ffmpeg"
 import { normalizeExport } from "../src/shared/export/settings"
-import { usualRates } from "./measure"
+import { usualRates } from "./figures/measure"
 
 const WIDTH = 1920
 const HEIGHT = 1080

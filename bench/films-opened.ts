@@ -5,8 +5,8 @@ import { copyFile, mkdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { ffmpeg } from "../src/main/media/ffmpeg"
-import { memoryOf } from "./processes"
-import { startApp } from "./running-app"
+import { startApp } from "./apps/running-app"
+import { memoryOf } from "./figures/processes"
 
 const FIRST_LOOK = 10
 const LOOKS_EVERY = 50

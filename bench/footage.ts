@@ -9,7 +9,7 @@ import { Sidecar } from "../src/main/footage/sidecar"
 import { encodeVectors } from "../src/main/footage/vector-file"
 import { normalize } from "../src/main/model-process/frames/model-input"
 import { FOOTAGE } from "../src/main/models/manifests"
-import { median, timed } from "./measure"
+import { median, timed } from "./figures/measure"
 
 /** As the published model gives them. */
 const DIM = 768

@@ -5,8 +5,8 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { ffmpeg } from "../src/main/media/ffmpeg"
-import { startHiddenApp } from "./hidden-app"
-import { timed } from "./measure"
+import { startHiddenApp } from "./apps/hidden-app"
+import { timed } from "./figures/measure"
 
 const ROUNDS = 5
 const SIZES = [100, 1000, 5000]

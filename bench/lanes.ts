@@ -1,7 +1,7 @@
 // What it costs to read a scene's lanes anew after one of its clips has moved.
 import { keepClips } from "../src/renderer/editor/lanes/derive/keep-clips"
 import { clip, derive } from "../src/renderer/editor/lanes/test-scene"
-import { median, timed } from "./measure"
+import { median, timed } from "./figures/measure"
 
 /** Films with sound, each under a title, and music below. */
 const film = (count: number) =>

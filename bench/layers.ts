@@ -1,8 +1,8 @@
 // What the Layers panel costs the page in films of several lengths: to open it, to scroll it by a frame, and to pick a row.
 // `node bench/run.mjs layers`, on the built app.
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import { writeLongTimeline } from "./long-timeline"
-import { threadTime } from "./measure"
+import { threadTime } from "./figures/measure"
+import { writeLongTimeline } from "./films/long-timeline"
 
 const FRAMES = 60
 

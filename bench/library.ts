@@ -5,7 +5,7 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { ffmpeg } from "../src/main/media/ffmpeg"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import { threadTime } from "./measure"
+import { threadTime } from "./figures/measure"
 
 const FRAMES = 60
 

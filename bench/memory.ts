@@ -3,7 +3,7 @@
 import { mkdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { ffmpeg } from "../src/main/media/ffmpeg"
-import { startApp } from "./running-app"
+import { startApp } from "./apps/running-app"
 
 const LOOK_AFTER = [1, 10, 25, 50, 75, 100]
 

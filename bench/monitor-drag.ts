@@ -4,8 +4,7 @@ import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { Page } from "puppeteer-core"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import { median } from "./measure"
-import { openFilm } from "./open-film"
+import { median, threadTime } from "./figures/measure"
 
 const FRAMES = 60
 const ROUNDS = 5
@@ -19,15 +18,11 @@ for (const [name, elements, atOnce] of [
 ] as const) {
   const { id, dir } = await editor.projects.create(name)
   await writeFile(join(dir, "index.tsx"), film(elements, atOnce))
-  const page = await editor.open()
-  await openFilm(page, id)
+  const page = await editor.open(id)
   const rounds: number[] = []
   for (let round = 0; round < ROUNDS; round++) rounds.push(await dragCost(page))
   costs.set(name, median(rounds))
   console.log(`${name}: ${median(rounds).toFixed(2)} ms for a frame of a drag`)
-  // The next window would open the same project.
-  await (await page.waitForSelector('[aria-label="Projects"]'))!.click()
-  await page.waitForSelector("[role=listitem]")
   await page.close()
 }
 const [few, film2000, all] = [...costs.values()] as [number, number, number]
@@ -55,24 +50,17 @@ ${rects.join("\n")}
 `
 }
 
-/** Milliseconds of the page's main thread for each frame, by what the thread itself has run. */
+/** Milliseconds of the page's main thread for each frame. */
 async function dragCost(page: Page): Promise<number> {
-  const session = await page.createCDPSession()
-  await session.send("Performance.enable", { timeDomain: "threadTicks" })
-  const worked = async () => {
-    const { metrics } = await session.send("Performance.getMetrics")
-    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000
-  }
-  await page.evaluate(`(${press})()`)
-  const before = await worked()
-  await page.evaluate(`(${drag})(${FRAMES})`)
-  const cost = ((await worked()) - before) / FRAMES
+  const time = await threadTime(page)
+  await page.evaluate(press)
+  const cost = await time(() => page.evaluate(drag, FRAMES))
   // The next drag begins where this one did, which the monitor knows once it has drawn that.
   await page.evaluate(async () => {
     dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))
     for (let i = 0; i < 2; i++) await new Promise(requestAnimationFrame)
   })
-  return cost
+  return cost / FRAMES
 }
 
 function press(): void {

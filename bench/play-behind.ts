@@ -2,7 +2,7 @@
 // counts. `node bench/run.mjs play-behind`, on the built app.
 import { cancelExport, exportScene } from "../src/main/export/export-scene"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import { startHiddenApp } from "./hidden-app"
+import { startHiddenApp } from "./apps/hidden-app"
 import { makeFilm, play } from "./playing/film"
 
 const SECONDS = 5

@@ -13,7 +13,7 @@ import { publishHandlers } from "../src/main/publish/handlers"
 import { startTestService, type TestService, type Trouble } from "../src/main/publish/test-service"
 import { fileCipher } from "../src/main/secrets"
 import { DEFAULT_YOUTUBE_DRAFT } from "../src/shared/publish/draft"
-import { startHiddenApp } from "./hidden-app"
+import { startHiddenApp } from "./apps/hidden-app"
 
 const LANES = 3
 const FILM_MB = 25

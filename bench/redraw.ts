@@ -5,8 +5,8 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import type { CompileResult } from "../src/main/compiler/compile"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import { writeLongProject } from "./long-project"
-import { median } from "./measure"
+import { median } from "./figures/measure"
+import { writeLongProject } from "./films/long-project"
 
 const ROUNDS = 15
 
@@ -22,13 +22,7 @@ process.exit()
 
 /** Changes one colour again and again while the project is open. */
 async function measure(name: string, id: string, file: string): Promise<void> {
-  const page = await editor.open()
-  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
-  await page.waitForFunction(
-    (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.picture.duration(),
-    {},
-    id,
-  )
+  const page = await editor.open(id)
   // Its ids are written by now.
   const source = await readFile(file, "utf8")
 

@@ -5,9 +5,9 @@ import { cp, mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { ffmpeg } from "../src/main/media/ffmpeg"
-import { encoderAlone, exportFilm } from "./encoder-alone"
-import { startHiddenApp } from "./hidden-app"
-import { usualRates } from "./measure"
+import { startHiddenApp } from "./apps/hidden-app"
+import { encoderAlone, exportFilm } from "./figures/encoder-alone"
+import { usualRates } from "./figures/measure"
 
 const SECONDS = 15
 const ROUNDS = 7

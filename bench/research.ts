@@ -1,7 +1,6 @@
 // A research chat with a real agent program and a scripted model, on stand-ins of the sites that it reads: it finds topics
 // on a day on which Reddit shows its feed only and Hacker News limits requests, hands them in with a mistake, mends that,
-// and a topic becomes a project. `node build.mjs` first, then `node bench/run.mjs research claude`, with the program on
-// the PATH.
+// and a topic becomes a project. `node build.mjs` first, then `node bench/run.mjs research claude`.
 import { chmod, mkdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { researchHandlers } from "../src/main/research/handlers"

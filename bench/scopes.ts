@@ -5,7 +5,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import type { Page } from "puppeteer-core"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
 import { makeSampleFilm } from "../src/renderer/test-view/sample-film"
-import { threadTime } from "./measure"
+import { threadTime } from "./figures/measure"
 
 const ROUNDS = 5
 const FRAMES = 120
@@ -13,11 +13,8 @@ const FRAMES = 120
 const editor = await startTestEditor()
 const film = join(editor.home, "film")
 await makeSampleFilm(film)
-await editor.projects.open(film)
-const page = await editor.open()
-await page.setViewport({ width: 1440, height: 900 })
-await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
-await page.waitForFunction(() => __pelmorEditor.project()?.picture.duration())
+const { id } = await editor.projects.open(film)
+const page = await editor.open(id)
 const time = await threadTime(page)
 
 const found = { Markers: [] as Played[], Scopes: [] as Played[] }

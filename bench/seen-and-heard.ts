@@ -11,7 +11,7 @@ import { promisify } from "node:util"
 import type { Page } from "puppeteer-core"
 import { ffmpegPath } from "../src/main/media/ffmpeg"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import { median } from "./measure"
+import { median } from "./figures/measure"
 import { beginnings, nearest, openAudience, type Watched } from "./playing/audience"
 
 const SECONDS = 5

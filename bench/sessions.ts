@@ -4,7 +4,7 @@ import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import type { Client } from "@modelcontextprotocol/sdk/client/index.js"
-import { startApp } from "./running-app"
+import { startApp } from "./apps/running-app"
 
 const SESSIONS = 100
 const TURNS = 8

@@ -8,7 +8,7 @@ import { ffmpeg } from "../src/main/media/ffmpeg"
 import { installSmallModels } from "../src/main/models/small-models"
 import { startTestSpeech, TWO_VOICES } from "../src/main/speech/test-speech"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import { median, timed } from "./measure"
+import { median, timed } from "./figures/measure"
 
 const MINUTES = 4
 const FRAMES = 300

@@ -3,13 +3,13 @@
 import { readFile } from "node:fs/promises"
 import { resolve } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
-import { pathToFileURL } from "node:url"
 import * as esbuild from "esbuild"
 import type { Page } from "puppeteer-core"
+import { page as pageBuild } from "../scripts/page-build.mjs"
 import { startTestEditor } from "../src/renderer/editor/window/test-editor"
-import { writeLongTimeline } from "./long-timeline"
-import { median } from "./measure"
-import { openFilm, showHalfMinute } from "./open-film"
+import { median, threadTime } from "./figures/measure"
+import { writeLongTimeline } from "./films/long-timeline"
+import { showHalfMinute } from "./films/show-half-minute"
 
 const FRAMES = 60
 const ROUNDS = 5
@@ -39,8 +39,7 @@ async function measure(clips: number): Promise<void> {
   const editor = await startTestEditor({ buildPage })
   const { id, dir } = await editor.projects.create(`${clips} clips`)
   await writeLongTimeline(dir, clips)
-  const page = await editor.open()
-  await openFilm(page, id)
+  const page = await editor.open(id)
   await showHalfMinute(page)
   const frame = await workPerFrame(page)
   const runs = await effectsPerStep(page)
@@ -53,53 +52,51 @@ async function measure(clips: number): Promise<void> {
 }
 
 async function buildPage(outdir: string): Promise<void> {
-  // It reads files beside itself, so it isn't bundled.
-  const { page: pageBuild } = await import(pathToFileURL("scripts/page-build.mjs").href)
-  const plugins = [counting, ...(pageBuild.plugins as esbuild.Plugin[])]
+  const plugins = [counting, ...(pageBuild.plugins ?? [])]
   const entryPoints = [resolve("src/renderer/index.tsx")]
-  const options = { ...(pageBuild as esbuild.BuildOptions), plugins, entryPoints, outdir }
+  const options = { ...pageBuild, plugins, entryPoints, outdir }
   await esbuild.build({ ...options, format: "esm", splitting: true })
 }
 
 /** Milliseconds of the page's main thread for each frame: its code, styles, layout and painting. */
 async function workPerFrame(page: Page): Promise<Record<string, number>> {
-  const session = await page.createCDPSession()
-  // The time that the thread itself has run, so that a busy machine tells the same.
-  await session.send("Performance.enable", { timeDomain: "threadTicks" })
-  const worked = async () => {
-    const { metrics } = await session.send("Performance.getMetrics")
-    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000
-  }
-  const measure = async (work: string) => {
+  const time = await threadTime(page)
+  const measure = async (work: (frames: number) => Promise<unknown>) => {
     const rounds: number[] = []
-    for (let round = 0; round < ROUNDS; round++) {
-      const before = await worked()
-      await page.evaluate(work)
-      rounds.push(((await worked()) - before) / FRAMES)
-    }
+    for (let round = 0; round < ROUNDS; round++) rounds.push((await time(() => page.evaluate(work, FRAMES))) / FRAMES)
     return median(rounds)
   }
-  const wheel = (init: string) => `(async () => {
-    const panel = document.querySelector('[aria-label="Timeline"]')
-    for (let i = 0; i < ${FRAMES}; i++) {
-      panel.dispatchEvent(new WheelEvent("wheel", { bubbles: true, ${init} }))
-      await new Promise(requestAnimationFrame)
-    }
-  })()`
-  // To and fro, so that a short film stays in view.
-  const scroll = wheel("deltaX: i % 30 < 15 ? 16 : -16")
   await measure(scroll)
   return {
     scrolling: await measure(scroll),
-    zooming: await measure(wheel("ctrlKey: true, deltaY: i % 20 < 10 ? -4 : 4")),
-    playing: await measure(`(async () => {
-      const project = __pelmorEditor.project()
-      project.playback.play()
-      for (let i = 0; i < ${FRAMES}; i++) await new Promise(requestAnimationFrame)
-      project.playback.pause()
-    })()`),
-    dragging: await measure(`(${drag})(${FRAMES})`),
+    zooming: await measure(zoom),
+    playing: await measure(play),
+    dragging: await measure(drag),
   }
+}
+
+/** To and fro, so that a short film stays in view. */
+async function scroll(frames: number): Promise<void> {
+  const panel = document.querySelector('[aria-label="Timeline"]')!
+  for (let i = 0; i < frames; i++) {
+    panel.dispatchEvent(new WheelEvent("wheel", { bubbles: true, deltaX: i % 30 < 15 ? 16 : -16 }))
+    await new Promise(requestAnimationFrame)
+  }
+}
+
+async function zoom(frames: number): Promise<void> {
+  const panel = document.querySelector('[aria-label="Timeline"]')!
+  for (let i = 0; i < frames; i++) {
+    panel.dispatchEvent(new WheelEvent("wheel", { bubbles: true, ctrlKey: true, deltaY: i % 20 < 10 ? -4 : 4 }))
+    await new Promise(requestAnimationFrame)
+  }
+}
+
+async function play(frames: number): Promise<void> {
+  const { playback } = __pelmorEditor.project()!
+  playback.play()
+  for (let i = 0; i < frames; i++) await new Promise(requestAnimationFrame)
+  playback.pause()
 }
 
 /** Drags a clip for that many frames, and takes it back. Answers how many effects one more step ran. */
@@ -122,12 +119,13 @@ async function drag(frames: number): Promise<number> {
   send("pointermove", 17)
   await frame()
   const runs = globalThis.effectRuns - before
+  if (runs === 0) throw new Error("Nothing was dragged.")
   dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))
   return runs
 }
 
 async function effectsPerStep(page: Page): Promise<Record<string, number>> {
-  const step = await page.evaluate(`(${drag})(3)`)
+  const step = await page.evaluate(drag, 3)
   await sleep(500)
   const [seek, click] = await page.evaluate(async () => {
     const project = __pelmorEditor.project()!
@@ -147,5 +145,5 @@ async function effectsPerStep(page: Page): Promise<Record<string, number>> {
       await count(() => project.selection.select(sources[1])),
     ]
   })
-  return { seek: seek!, click: click!, "drag step": step as number }
+  return { seek: seek!, click: click!, "drag step": step }
 }

@@ -5,7 +5,7 @@ import { join } from "node:path"
 import { monitorEventLoopDelay } from "node:perf_hooks"
 import { readTracked } from "../src/main/projects/source/tracked-files"
 import { Repo } from "../src/main/versions/history/repo"
-import { median, timed } from "./measure"
+import { median, timed } from "./figures/measure"
 
 const FILES = 500
 const ROUNDS = 9

@@ -1,4 +1,4 @@
-// Shows one view of the editor by itself: `node bench/view.mjs controls/menus --size 900x600 --scale 2 --shot /tmp/x.png`
+// Shows one view of the editor by itself: `node bench/view.mjs controls/icons --size 900x600 --scale 2 --shot /tmp/x.png`
 // With `--do "click 40 20; wait 0.5; press ArrowDown; type Hello; drag 40 20 90 20"` a hand is at work before the picture.
 import { parseArgs } from "node:util"
 import type { KeyInput } from "puppeteer-core"

@@ -1,6 +1,7 @@
 // All that people wait for, each beside its reference from the same run: `node bench/run.mjs waits [name …]`, on the built
 // app and a quiet machine.
 
+import { needDisplay } from "../src/shell/loopback/test-browser"
 import { atRest } from "./waits/at-rest"
 import { dissolve } from "./waits/dissolve"
 import { exportClip } from "./waits/export-clip"
@@ -28,6 +29,8 @@ const ROWS: Record<string, () => Promise<Wait | Wait[]>> = {
 const names = process.argv.slice(3)
 const unknown = names.filter((name) => !(name in ROWS))
 if (unknown.length > 0) throw new Error(`No ${unknown.join(", ")} here, only ${Object.keys(ROWS).join(", ")}.`)
+// Most of them need one, and not at first.
+if (names.length === 0) needDisplay()
 
 // The app says a lot about what it does.
 const print = console.log

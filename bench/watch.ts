@@ -6,7 +6,7 @@ import { setTimeout as sleep } from "node:timers/promises"
 import type { CompileResult } from "../src/main/compiler/compile"
 import { Projects } from "../src/main/projects/projects"
 import { Workspaces } from "../src/main/workspaces/workspaces"
-import { median } from "./measure"
+import { median } from "./figures/measure"
 
 const home = await mkdtemp(join(tmpdir(), "pelmor-bench-"))
 process.env.HOME = home

@@ -1,5 +1,5 @@
 import { readMcpToken } from "../../src/main/endpoint/token"
-import { freePort, launchApp } from "../running-app"
+import { freePort, launchApp } from "../apps/running-app"
 
 /** A hidden Pelmor with a film in this folder. */
 export async function startApp(profile: string, film: string) {

@@ -2,7 +2,8 @@ import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises"
 import { homedir } from "node:os"
 import { dirname, join } from "node:path"
 import type { HarnessId, Item } from "../../src/shared/chat/transcript"
-import { freePort } from "../running-app"
+import { freePort } from "../apps/running-app"
+import { installed } from "./installed"
 import { programs } from "./programs"
 import { scriptedModel } from "./scripted-model"
 
@@ -18,22 +19,33 @@ export async function startChatApp(
   improvise?: Parameters<typeof scriptedModel>[0],
   given?: string,
 ) {
+  const bin = installed(harness)
   const program = programs[harness]!
   const home = given ?? (await newHome())
   const model = await scriptedModel(improvise)
   Object.assign(process.env, program.env?.(model.url), {
     ...{ HOME: home, PELMOR_MCP_PORT: `${await freePort()}`, PELMOR_NO_SHELL_PATH: "1" },
+    PATH: `${dirname(bin)}:${process.env.PATH}`,
   })
   for (const [path, text] of Object.entries(program.files?.(model.url) ?? {})) {
     await mkdir(dirname(join(home, path)), { recursive: true })
     await writeFile(join(home, path), text)
   }
   // The port is read when the app's modules load.
-  const { startHiddenApp } = await import("../hidden-app")
+  const { startHiddenApp } = await import("../apps/hidden-app")
   const { app, stop } = await startHiddenApp(home)
   await app.mcp.start()
   const { chats, projects } = app.services
   const project = projects.records[0] ?? (await projects.create("Film"))
+  // Programs that root runs ask even where they needn't.
+  chats.on("event", (chat, event) => {
+    if (event.type !== "request.opened") return
+    const answers = event.request.questions.map(({ id, options }) => {
+      const allow = options.find(({ label }) => label.startsWith("Allow"))
+      return [id, allow ? [allow.label] : []]
+    })
+    setTimeout(() => chats.turns.respond(chat, event.request.id, { answers: Object.fromEntries(answers) }))
+  })
   await chats.checkpoints.recover()
   const chat = chats.store.list()[0] ?? (await chats.create({ harness, projectId: project.id, autoApprove: true }))
   const items = async () => (await chats.store.open(chat.id)).items

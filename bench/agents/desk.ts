@@ -15,7 +15,7 @@ import { type Step, script, scriptedModel } from "./scripted-model"
 
 export interface Trial {
   name: HarnessId
-  store: string
+  bin: string
   /** The folder of this trial; the person's home is in it. */
   base: string
   film: string
@@ -40,7 +40,7 @@ interface Opening {
 }
 
 /** A person at a chat, who answers each card with the first choice that fits `answer`. */
-export async function openDesk({ name, store, base, film, other, url, token, isFree }: Trial) {
+export async function openDesk({ name, bin, base, film, other, url, token, isFree }: Trial) {
   const program = programs[name]!
   const home = join(base, "home")
   const model = await scriptedModel()
@@ -61,7 +61,6 @@ export async function openDesk({ name, store, base, film, other, url, token, isF
   console.log(`${name.padEnd(9)}     ${places ? "in a cage" : "without a cage"}`)
   const gate = new FolderGate({ workspace: places ? [film] : [film, ...write], readable: read, system: true, places })
   const box: QuestionBox = new QuestionBox((event) => desk.hear(event))
-  const bin = join(store, "node_modules/.bin", name)
   const desk = {
     ...{ program, film, other, home, env, bin, cageDir, gate, answer: /^Allow/, cards: [] as string[] },
     /** The conversation that goes on. */

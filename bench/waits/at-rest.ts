@@ -9,9 +9,9 @@ import { setTimeout as sleep } from "node:timers/promises"
 import { promisify } from "node:util"
 import { installSmallModels, smallModels } from "../../src/main/models/small-models"
 import { makeSampleFilm } from "../../src/renderer/test-view/sample-film"
-import { median } from "../measure"
-import { memoryOf, wakeUps } from "../processes"
-import { startApp } from "../running-app"
+import { startApp } from "../apps/running-app"
+import { median } from "../figures/measure"
+import { memoryOf, wakeUps } from "../figures/processes"
 import type { Wait } from "./wait"
 
 /** What opening a film brings about is over by then; a browser that starts tidies up for most of a minute. */

@@ -1,7 +1,7 @@
 // A dissolve between two graded clips, below captions and beside a masked shape: how many of its frames come to the screen.
 import { setTimeout as sleep } from "node:timers/promises"
 import { startTestEditor } from "../../src/renderer/editor/window/test-editor"
-import { median } from "../measure"
+import { median } from "../figures/measure"
 import type { Wait } from "./wait"
 
 const from = (source: string) => ["-f", "lavfi", "-i", source]

@@ -5,9 +5,9 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { exportCheck } from "../../src/main/export/export-scene"
 import { ffmpeg } from "../../src/main/media/ffmpeg"
-import { encoderAlone, exportFilm } from "../encoder-alone"
-import { startHiddenApp } from "../hidden-app"
-import { median, timed, usualRates } from "../measure"
+import { startHiddenApp } from "../apps/hidden-app"
+import { encoderAlone, exportFilm } from "../figures/encoder-alone"
+import { median, timed, usualRates } from "../figures/measure"
 import type { Wait } from "./wait"
 
 const SECONDS = 15

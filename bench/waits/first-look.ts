@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { ffmpeg } from "../../src/main/media/ffmpeg"
 import { pressKeys, startTestEditor } from "../../src/renderer/editor/window/test-editor"
-import { showHalfMinute } from "../open-film"
+import { showHalfMinute } from "../films/show-half-minute"
 import { type ProgramWork, programWork } from "./programs"
 import type { Wait } from "./wait"
 

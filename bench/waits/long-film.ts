@@ -8,8 +8,8 @@ import { cancelExport, exportScene } from "../../src/main/export/export-scene"
 import { check } from "../../src/main/export/tools/check"
 import { ffmpeg } from "../../src/main/media/ffmpeg"
 import { pressKeys, startTestEditor } from "../../src/renderer/editor/window/test-editor"
-import { startHiddenApp } from "../hidden-app"
-import { median, timed } from "../measure"
+import { startHiddenApp } from "../apps/hidden-app"
+import { median, timed } from "../figures/measure"
 import { besides, type Wait } from "./wait"
 
 const LENGTH_S = 7200

@@ -7,7 +7,7 @@ import { runProcess } from "../../src/main/processes/run-process"
 import { buildScripts } from "../../src/main/processes/test-build"
 import { WorkProcess } from "../../src/main/processes/work-process"
 import { startTestSpeech, TWO_VOICES } from "../../src/main/speech/test-speech"
-import { median, timed } from "../measure"
+import { median, timed } from "../figures/measure"
 import type { SpeechAlone } from "./speech-alone"
 import { besides, type Wait } from "./wait"
 

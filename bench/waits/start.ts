@@ -7,8 +7,8 @@ import { join } from "node:path"
 import { setTimeout as sleep } from "node:timers/promises"
 import { ffmpeg, ffmpegPath } from "../../src/main/media/ffmpeg"
 import { installedBrowser } from "../../src/shell/browser/installed"
-import { median } from "../measure"
-import { freePort, launchApp } from "../running-app"
+import { freePort, launchApp } from "../apps/running-app"
+import { median } from "../figures/measure"
 import type { Wait } from "./wait"
 
 const ROUNDS = 7

@@ -42,11 +42,18 @@ export interface TestBrowserOptions {
   hasDisk?: boolean
 }
 
+/** Without a display a window never comes, and whoever waits for it would wait for ever. */
+export function needDisplay(): void {
+  if (process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY) return
+  throw new Error("This opens a window, and there is no display: run it with `xvfb-run -a`.")
+}
+
 /** A headless browser with the real bridge in its windows, for tests and benchmarks. */
 export async function startTestBrowser(
   html = "<!doctype html>",
   { isVisible, isBusy, hasDisk }: TestBrowserOptions = {},
 ): Promise<TestBrowser> {
+  if (isVisible) needDisplay()
   const folder = await mkdtemp(join(tmpdir(), "pelmor-test-"))
   const [indexFile, bridge, profile] = [
     join(folder, "page", "index.html"),

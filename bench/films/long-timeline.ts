@@ -1,6 +1,6 @@
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { ffmpeg } from "../src/main/media/ffmpeg"
+import { ffmpeg } from "../../src/main/media/ffmpeg"
 
 /** Each block of clips takes this many seconds. */
 const BLOCK_S = 3

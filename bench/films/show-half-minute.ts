@@ -1,17 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises"
 import type { Page } from "puppeteer-core"
 
-/** Opens the first film of the projects page, as a double click does, and waits until it shows. */
-export async function openFilm(page: Page, id: string): Promise<void> {
-  await page.setViewport({ width: 1440, height: 900 })
-  await (await page.waitForSelector("[role=listitem]"))!.click({ count: 2 })
-  await page.waitForFunction(
-    (id) => __pelmorEditor.project()?.id === id && __pelmorEditor.project()?.picture.duration(),
-    {},
-    id,
-  )
-}
-
 /** Brings half a minute into view, however long the film, and lets the window come to rest. */
 export async function showHalfMinute(page: Page): Promise<void> {
   await page.evaluate(() => {
