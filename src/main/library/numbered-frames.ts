@@ -1,4 +1,5 @@
-const PICTURE = /\.(png|jpe?g|webp)$/i
+/** Some disks hold a hidden file beside each, with its name behind "._". */
+const PICTURE = /^[^.].*\.(png|jpe?g|webp)$/i
 /** A name that ends in a number, as the frames of a sequence do. */
 const FRAME = /\d\.[a-z]+$/i
 

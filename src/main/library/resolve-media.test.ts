@@ -40,7 +40,7 @@ test("a src is known by what it is, and its stamp by the file", async () => {
     fps: 25,
   })
 
-  for (const name of ["f10.png", "f9.PNG", "preview.png", "notes.txt"]) await write(`project/assets/frames/${name}`)
+  for (const name of ["f10.png", "f9.PNG", "._f9.PNG", "preview.png"]) await write(`project/assets/frames/${name}`)
   expect((await resolveMedia(sources, "p", "frames")).info).toEqual({
     type: "sequence",
     hasAudio: false,
