@@ -18,7 +18,6 @@ export function Middle(props: { project: EditorProject }) {
       <Show when={open.isInFront() && open.file()} keyed fallback={<Program project={project} />}>
         {(file) => <CodeEditor file={file} error={project.build.compileError()} />}
       </Show>
-      <Jobs project={project} />
     </div>
   )
 }
@@ -49,6 +48,7 @@ function TabRow({ project }: { project: EditorProject }) {
       <Show when={open.file()}>
         <IconButton icon="close" iconSize={14} label="Close file" onClick={open.close} />
       </Show>
+      <Jobs project={project} />
     </div>
   )
 }
