@@ -16,8 +16,9 @@ export function markerMenu(project: EditorProject, marker: Marker): MenuEntry[] 
 
 /** The colours that have a name. */
 export function colorEntries(pick: (color: string) => unknown, current?: string): MenuEntry[] {
-  return [...MARKER_COLORS.keys()].map((name) => ({
+  return [...MARKER_COLORS].map(([name, color]) => ({
     label: name,
+    color,
     ...(current !== undefined && { checked: name === current }),
     run: () => void pick(name),
   }))

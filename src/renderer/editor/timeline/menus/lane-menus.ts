@@ -36,6 +36,7 @@ export function tintMenu(view: ViewState, { id }: Lane): MenuEntry[] {
   const { tint } = view.laneState(id)
   const entry = (label: string, color: string | undefined): MenuEntry => ({
     label,
+    color,
     checked: tint === color,
     run: () => view.setLane(id, { tint: color }),
   })

@@ -5,6 +5,8 @@ export interface MenuRow {
   label: string
   /** At the row's right end, such as its shortcut. */
   hint?: string
+  /** What the label names, shown at the row's right end. */
+  color?: string
   disabled?: boolean
   /** A getter follows what it reads while the menu is open. */
   checked?: boolean

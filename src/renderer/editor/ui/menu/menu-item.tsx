@@ -34,6 +34,7 @@ export function MenuItem(props: MenuItemProps) {
       <RowIcon icon={props.item.icon} />
       <span class={styles.label}>{props.item.label}</span>
       <span class={styles.hint}>{props.item.hint}</span>
+      <Show when={props.item.color}>{(color) => <i class={styles.color} style={{ background: color() }} />}</Show>
       <Show when={props.item.items}>
         <Icon name="chevronRight" size={14} />
       </Show>
