@@ -1,15 +1,13 @@
 // Frames per second from raw frames in memory to a finished 1080p H.264 file, beside ffmpeg alone, told the same, on the
 // same frames from a pipe. The two take turns, and the middle one of each counts.
-import { spawn } from "node:child_process"
-import { once } from "node:events"
 import { mkdtemp, rm, writeFile } from "node:fs/promises"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { videoEncoder } from "../src/main/export/codec/choose-encoder"
 import { encoderArgs, framePixels } from "../src/main/export/encoder-args"
 import { inForm, paint, planOf, TestWorker } from "../src/main/export/test-worker"
-import { ffmpegPath } from "../src/main/media/ffmpeg"
 import { normalizeExport } from "../src/shared/export/settings"
+import { encodeAlone } from "./figures/encoder-alone"
 import { usualRates } from "./figures/measure"
 
 const WIDTH = 1920
@@ -39,11 +37,9 @@ async function exported(): Promise<void> {
   await worker.export(join(folder, "exported.mp4"), { ...plan, picture: (frame) => frames[frame % DRAWN]! }).finished
 }
 
-async function ffmpegAlone(): Promise<void> {
+function ffmpegAlone(): Promise<void> {
   const args = encoderArgs(plan, normalizeExport(), encoder, undefined, join(folder, "alone.mp4"))
-  const feed = `for i in $(seq ${TURNS}); do cat "$0"; done | "$@"`
-  const child = spawn("sh", ["-c", feed, raw, ffmpegPath(), "-loglevel", "error", ...args], { stdio: "inherit" })
-  await once(child, "close")
+  return encodeAlone(raw, args, TURNS)
 }
 
 const [ours, alone] = await usualRates(plan.frames, ROUNDS, [exported, ffmpegAlone])

@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { createWriteStream } from "node:fs"
+import { constants, setPriority } from "node:os"
 import { join } from "node:path"
 import type { App } from "../../src/main/app"
 import { videoEncoder } from "../../src/main/export/codec/choose-encoder"
@@ -43,6 +44,13 @@ export async function encoderAlone(app: App, project: string, folder: string): P
   await once(kept, "close")
   const encoder = await videoEncoder("avc")
   const args = encoderArgs(plan!, normalizeExport(), encoder, undefined, join(folder, "alone.mp4"))
-  const command = ["-c", `cat "$0" | "$@"`, raw, ffmpegPath(), "-loglevel", "error", ...args]
-  return { name: encoder.name, frames: plan!.frames, write: () => once(spawn("sh", command), "close") }
+  return { name: encoder.name, frames: plan!.frames, write: () => encodeAlone(raw, args) }
+}
+
+/** Writes raw frames, so many times over, from a pipe and at the priority that exports give to their encoder. */
+export async function encodeAlone(raw: string, args: readonly string[], times = 1): Promise<void> {
+  const feed = `for i in $(seq ${times}); do cat "$0"; done | "$@"`
+  const child = spawn("sh", ["-c", feed, raw, ffmpegPath(), "-loglevel", "error", ...args], { stdio: "inherit" })
+  setPriority(child.pid!, constants.priority.PRIORITY_BELOW_NORMAL)
+  await once(child, "close")
 }
