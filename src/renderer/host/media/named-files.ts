@@ -7,8 +7,14 @@ export interface NamedFile {
   src: string
 }
 
+/** Each once for a kind of element: a long film names the same file thousands of times. */
 export function filesBelow(root: SceneNode): NamedFile[] {
-  return [...root.walk()].flatMap(({ tag, props: { src } }) => (typeof src === "string" && src ? [{ tag, src }] : []))
+  const files = new Map<string, NamedFile>()
+  for (const { tag, props } of root.walk()) {
+    const { src } = props
+    if (typeof src === "string" && src) files.set(`${tag} ${src}`, { tag, src })
+  }
+  return [...files.values()]
 }
 
 /** What an element plays or shows, as the project names it: its own file, and those of its paints, masks and markup. */
