@@ -1,4 +1,5 @@
 import { type JSX, Show } from "solid-js"
+import { Icon } from "../ui/icon"
 import styles from "./section.module.css"
 
 /** One part of Properties: a heading, small buttons at its end, and fields in two columns where there is room. */
@@ -35,7 +36,10 @@ export function Section(props: {
         open={props.isOpen}
         onToggle={({ currentTarget }) => props.onToggle?.(currentTarget.open)}
       >
-        <summary>{props.title}</summary>
+        <summary>
+          <Icon name="chevronRight" size={12} />
+          {props.title}
+        </summary>
         <Show when={props.isOpen}>{fields()}</Show>
       </details>
     </Show>

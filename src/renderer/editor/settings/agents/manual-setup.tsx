@@ -1,6 +1,7 @@
 import { createSignal, Show } from "solid-js"
 import type { Answered } from "../../../../main/ipc/channels"
 import { Setting, SettingControls, SettingNote } from "../../commands/settings/setting"
+import { Icon } from "../../ui/icon"
 import { Select } from "../../ui/menu/select"
 import styles from "./agents.module.css"
 import { CopyBlock } from "./copy-block"
@@ -15,7 +16,10 @@ export const ManualSetup = (props: { entry?: ManualEntry }) => (
   <Show when={props.entry}>
     {(entry) => (
       <details class={styles.manual}>
-        <summary>Set Up Manually</summary>
+        <summary>
+          <Icon name="chevronRight" size={12} />
+          Set Up Manually
+        </summary>
         <Steps entry={entry()} />
       </details>
     )}
