@@ -1,9 +1,12 @@
+import { stat } from "node:fs/promises"
+import { join } from "node:path"
 import { isRecord } from "../../shared/is-record"
 import type { Platform } from "../../shared/publish/draft"
 import { type PublishRecord, RECORDS_FILE } from "../../shared/publish/job"
 import { isScheduled } from "../../shared/publish/schedule"
+import { versionOf } from "../files/content/file-version"
 import { jsonText, parseJsonStrict, requireObject } from "../files/content/json"
-import { ifUnreadable } from "../files/if-missing"
+import { ifMissing, ifUnreadable } from "../files/if-missing"
 import { ownFile, readOwn } from "../files/project/own-files"
 import { serial } from "../files/serial"
 import { writeFileAtomic } from "../files/writing/write-file"
@@ -22,10 +25,30 @@ export const readRecords = (dir: string): Promise<PublishRecord[]> => recordsOf(
 /** When the video of each scene is to go out. */
 export const videoDatesOf = async (dir: string): Promise<VideoDates> => datesIn(await readRecordsFile(dir))
 
+export interface Published {
+  records: readonly PublishRecord[]
+  dates: Readonly<VideoDates>
+}
+
 /** What went out of a project, and what is to. */
-export async function publishedOf(dir: string): Promise<{ records: PublishRecord[]; dates: VideoDates }> {
+export async function publishedOf(dir: string): Promise<Published> {
   const file = await readRecordsFile(dir)
   return { records: recordsIn(file), dates: datesIn(file) }
+}
+
+/** By project folder, with the version of the file that it was read from. */
+const listed = new Map<string, { version: string; published: Published }>()
+
+/** The same for a list of projects, which costs one look at each file. */
+export async function listedPublished(dir: string): Promise<Published> {
+  const file = await stat(join(dir, RECORDS_FILE)).catch(ifMissing(undefined))
+  if (!file) return { records: [], dates: {} }
+  const version = versionOf(file)
+  const known = listed.get(dir)
+  if (known?.version === version) return known.published
+  const published = await publishedOf(dir)
+  listed.set(dir, { version, published })
+  return published
 }
 
 function datesIn(file: File): VideoDates {
@@ -61,7 +84,7 @@ const recordsIn = ({ records }: File): PublishRecord[] =>
   )
 
 async function readRecordsFile(dir: string): Promise<File> {
-  const path = await ownFile(dir, RECORDS_FILE)
+  const path = join(dir, RECORDS_FILE)
   return requireObject(parseJsonStrict<unknown>((await readOwn(dir, RECORDS_FILE)) ?? "", path, {}), path)
 }
 

@@ -3,7 +3,7 @@ import { heldVideo, isOut, isScheduled, localIso, publishInstant } from "../../.
 import { ifUnreadable } from "../../files/if-missing"
 import { serial } from "../../files/serial"
 import { youtubeDraftsOf } from "../drafts"
-import { publishedOf, recordsOf, saveVideoDates, videoDatesOf } from "../records"
+import { listedPublished, type Published, recordsOf, saveVideoDates, videoDatesOf } from "../records"
 import { datesNow, firstOf, planFor, type VideoDates, without } from "./video-dates"
 
 // When each video of a project goes out. The person says it in the form of its scene, or of the project as a whole; the
@@ -122,7 +122,7 @@ export interface VideoDate {
 
 /** What can't be read is told by whoever publishes. */
 export async function shownDates(dir: string, plan: Plan | undefined, publishTime: string): Promise<ShownDates> {
-  const { records, dates } = await publishedOf(dir).catch(ifUnreadable({ records: [], dates: {} as VideoDates }))
+  const { records, dates } = await listedPublished(dir).catch(ifUnreadable<Published>({ records: [], dates: {} }))
   const isOut = plan?.stage === "published"
   const first = isOut ? undefined : firstOf(dates)
   const others = Object.entries(dates).filter(([scene]) => scene !== first)
