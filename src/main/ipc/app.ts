@@ -11,7 +11,7 @@ import { madeFiles } from "../files/project/made-files"
 import type { Launch } from "../integrations/launch"
 import { type LogLevel, type LogSource, log } from "../log/log"
 import { logDir } from "../log/log-file"
-import { clearMediaCache, mediaCacheSize } from "../media/timeline/media-cache"
+import { clearMediaCache, mediaCacheSize } from "../media/media-cache"
 import type { Services } from "../services"
 import type { AppEvents } from "./events"
 

@@ -1,10 +1,10 @@
 import { readFile } from "node:fs/promises"
 import { ifUnreadable } from "../../files/if-missing"
 import { ffmpegFailure, outputAddress, streamOutputs } from "../ffmpeg"
+import { cacheFile, cacheKey, keepInCache } from "../media-cache"
 import { probe } from "../probe"
 import { FROM_SPAN_START } from "../sound/decode"
 import { eachSample, spanParts, trackOf } from "../sound/samples"
-import { cacheFile, cacheKey, keepInCache } from "./media-cache"
 import { type Asked, Together } from "./together"
 
 const PEAKS_RATE = 8000

@@ -6,8 +6,8 @@ import { log } from "../../log/log"
 import { grabFrame } from "../frames/grab-frame"
 import { keyFrames } from "../frames/key-frames"
 import { nearTimes, type Pass, PNG_END, readPasses } from "../frames/passes"
+import { cacheFile, cacheKey, keepInCache } from "../media-cache"
 import { probe } from "../probe"
-import { cacheFile, cacheKey, keepInCache } from "./media-cache"
 import { type Asked, Together } from "./together"
 
 /** How thumbnails are made. Another name makes them all anew, when pictures are turned or coloured by other rules. */

@@ -5,10 +5,10 @@ import { basename, join } from "node:path"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { readLogs } from "../../log/log"
 import { ffmpeg } from "../ffmpeg"
+import { clearMediaCache, mediaCacheSize } from "../media-cache"
 import { frameNumber, testFolder } from "../test-media"
 import { clipPeaks } from "./clip-peaks"
 import { clipThumbnail } from "./clip-pictures"
-import { clearMediaCache, mediaCacheSize } from "./media-cache"
 import { type Piece, Together } from "./together"
 
 const files = testFolder()

@@ -1,10 +1,10 @@
 import { readdir, rm, stat } from "node:fs/promises"
 import { dirname, join } from "node:path"
-import { sha1 } from "../../files/content/sums"
-import { ifUnreadable } from "../../files/if-missing"
-import { ownFile, ownFolder } from "../../files/project/own-files"
-import { writeFileAtomic } from "../../files/writing/write-file"
-import { takeStamp } from "../take-stamp"
+import { sha1 } from "../files/content/sums"
+import { ifUnreadable } from "../files/if-missing"
+import { ownFile, ownFolder } from "../files/project/own-files"
+import { writeFileAtomic } from "../files/writing/write-file"
+import { takeStamp } from "./take-stamp"
 
 // What was computed from a project's media to show it, kept in the project and made again on demand.
 
